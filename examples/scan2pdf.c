@@ -1,0 +1,226 @@
+/* Turns scanned pages into one document: a small host of libnuv.
+ *
+ * A host's whole work stands in main: set a mode, open the output, hand in pages, close. The rest
+ * reads the page files: binary PBM, PGM and PPM, and JPEG. */
+#include <ctype.h>
+#include <nuv.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+static const char kUsage[] =
+    "usage: scan2pdf [options] OUTPUT PAGE...\n"
+    "  OUTPUT  .pdf, .txt, or .nuv for a page container\n"
+    "  PAGE    binary PBM, PGM or PPM, or JPEG\n"
+    "  -t TYPE image (default), text, compact or layers: what is stored of a page\n"
+    "  -l LANG en, ja, ko, zh or zh-tw: recognise text; needs the recognition plug-in\n"
+    "  -s      straighten the pages\n"
+    "  -u      turn the pages upright; needs -l and the direction plug-in\n"
+    "  -r DPI  resolution of pages that don't tell their own (default 300)\n";
+
+/* ---- Names for numbers ----------------------------------------------------------------------- */
+
+struct name {
+    const char* text;
+    uint32_t value, value2;
+};
+
+static const struct name kTypes[] = {{"image", NUV_PAGE_IMAGE, 0},
+                                     {"text", NUV_PAGE_TEXT, 0},
+                                     {"compact", NUV_PAGE_COMPACT, 0},
+                                     {"layers", NUV_PAGE_LAYERS, 0},
+                                     {NULL, 0, 0}};
+
+static const struct name kLanguages[] = {{"en", NUV_LANG_ENGLISH, 0},
+                                         {"ja", NUV_LANG_JAPANESE, 0},
+                                         {"ko", NUV_LANG_KOREAN, 0},
+                                         {"zh", NUV_LANG_CHINESE, 0},
+                                         {"zh-tw", NUV_LANG_CHINESE, NUV_TRADITIONAL_CHINESE},
+                                         {NULL, 0, 0}};
+
+static const struct name* find(const struct name* names, const char* text) {
+    for (; names->text; names++)
+        if (strcmp(names->text, text) == 0) return names;
+    fprintf(stderr, "scan2pdf: unknown name '%s'\n%s", text, kUsage);
+    exit(2);
+}
+
+static const char* result_text(int code) {
+    switch (code) {
+        case NUV_WARN_LANGUAGE:
+            return "no text recognition for these languages";
+        case NUV_WARN_SUBOPTION:
+            return "setting refused";
+        case NUV_WARN_NO_TEXT:
+            return "no text was written";
+        case NUV_ERR_MEMORY:
+        case NUV_ERR_PAGE_MEMORY:
+        case NUV_ERR_W_MEMORY:
+            return "not enough memory";
+        case NUV_ERR_JPEG_READ:
+            return "not a JPEG file that can be read";
+        case NUV_ERR_ARGUMENT:
+            return "not supported, or unknown kind of output file";
+        case NUV_ERR_DICTIONARY:
+            return "a recognition dictionary cannot be read";
+        case NUV_ERR_UNSUPPORTED:
+            return "this cannot be done with such a page";
+        case NUV_ERR_PLUGIN:
+            return "a recognition or direction plug-in is missing";
+        case NUV_ERR_CONTAINER:
+            return "the page container cannot be written";
+        case NUV_ERR_PDF:
+            return "the PDF cannot be written";
+        case NUV_ERR_TEXT:
+            return "the text cannot be written";
+        case NUV_ERR_W_FILE:
+            return "the file cannot be written";
+        case NUV_ERR_W_2GB:
+            return "the file would pass 2 GB";
+        case NUV_ERR_W_EMPTY:
+            return "the document has no page";
+        default:
+            return code < 0 ? "failed" : "done with a warning";
+    }
+}
+
+/* Says in words what a call answered; returns whether it succeeded. */
+static int check(int code, const char* what) {
+    if (code != NUV_OK) fprintf(stderr, "scan2pdf: %s: %s (%d)\n", what, result_text(code), code);
+    return code >= 0;
+}
+
+/* ---- Page files ------------------------------------------------------------------------------ */
+
+/* The next number of a PNM header, behind white space and comments; -1 when there is none. */
+static int header_number(FILE* file) {
+    int c = getc(file);
+    while (isspace(c) || c == '#') {
+        if (c == '#')
+            while (c != '\n' && c != EOF)
+                c = getc(file);
+        else
+            c = getc(file);
+    }
+    int value = -1;
+    for (; isdigit(c); c = getc(file)) {
+        value = (value < 0 ? 0 : value) * 10 + (c - '0');
+        if (value > 65535) return -1; /* the largest page the library stores */
+    }
+    return value; /* the one blank behind the number is taken, too */
+}
+
+/* Reads the pixels behind a PNM's two magic bytes. The image is to be freed with free(image->data).
+ */
+static int read_pnm(FILE* file, char format, TBM* image) {
+    memset(image, 0, sizeof *image);
+    image->width = header_number(file);
+    image->height = header_number(file);
+    if (image->width < 1 || image->height < 1) return 0;
+    if (format != '4' && header_number(file) != 255) return 0;
+
+    switch (format) {
+        case '4':
+            image->type = NUV_IMAGE_BILEVEL;
+            image->bytes_per_line = (image->width + 7) / 8;
+            break;
+        case '5':
+            image->type = NUV_IMAGE_GRAY;
+            image->bytes_per_line = image->width;
+            break;
+        default:
+            image->type = NUV_IMAGE_COLOUR;
+            image->bytes_per_line = image->width * 3;
+    }
+    size_t size = (size_t)image->bytes_per_line * (size_t)image->height;
+    unsigned char* pixels = malloc(size);
+    if (!pixels || fread(pixels, 1, size, file) != size) {
+        free(pixels);
+        return 0;
+    }
+    if (image->type == NUV_IMAGE_COLOUR) { /* a file has red first, the library blue */
+        for (size_t i = 0; i < size; i += 3) {
+            unsigned char red = pixels[i];
+            pixels[i] = pixels[i + 2];
+            pixels[i + 2] = red;
+        }
+    }
+    image->data = pixels;
+    return 1;
+}
+
+/* Reads one page file and hands the page to the open output. */
+static int add_page(const char* path, int resolution) {
+    FILE* file = fopen(path, "rb");
+    if (!file) {
+        perror(path);
+        return 0;
+    }
+    TBM image;
+    int first = getc(file), second = getc(file);
+    int is_jpeg = first == 0xFF && second == 0xD8;
+    int is_pnm = first == 'P' && second >= '4' && second <= '6';
+    int read = is_pnm && read_pnm(file, (char)second, &image);
+    fclose(file);
+    if (is_jpeg)
+        read = check(NUVF_spJPEGdecode(path, 0, &image), path);
+    else if (!read)
+        fprintf(stderr, "scan2pdf: %s: not a whole binary PBM, PGM or PPM, nor a JPEG\n", path);
+    if (!read) return 0;
+
+    if (image.x_res == 0 && image.y_res == 0) image.x_res = image.y_res = resolution;
+    int done = check(NUVC_spmake(&image, NULL), path);
+    if (is_jpeg)
+        NUVF_spfreeimage(&image);
+    else
+        free(image.data);
+    return done;
+}
+
+/* ---- The host -------------------------------------------------------------------------------- */
+
+int main(int argc, char** argv) {
+    struct name type = kTypes[0], language = {"", 0, 0};
+    uint32_t options = 0;
+    int resolution = 300;
+    for (int option; (option = getopt(argc, argv, "t:l:sur:")) != -1;) {
+        switch (option) {
+            case 't':
+                type = *find(kTypes, optarg);
+                break;
+            case 'l':
+                language = *find(kLanguages, optarg);
+                options |= NUV_OPT_OCR;
+                break;
+            case 's':
+                options |= NUV_OPT_DESKEW;
+                break;
+            case 'u':
+                options |= NUV_OPT_ROTATE;
+                break;
+            case 'r':
+                resolution = atoi(optarg);
+                break;
+            default:
+                fputs(kUsage, stderr);
+                return 2;
+        }
+    }
+    if (argc - optind < 2 || resolution < 1 || resolution > 65535) {
+        fputs(kUsage, stderr);
+        return 2;
+    }
+    const char* output = argv[optind++];
+
+    if (!check(NUVC_exmodeset(type.value, language.value, language.value2), "mode")) return 1;
+    if (!check(NUVC_exopen(output, options | NUV_OPT_TEXT_UTF8, 0), output)) return 1;
+
+    int done = 1;
+    for (; done && optind < argc; optind++)
+        done = add_page(argv[optind], resolution);
+    /* A page that the output could not take has closed it already. */
+    int closed = NUVC_close();
+    if (done) done = check(closed, output);
+    return done ? 0 : 1;
+}

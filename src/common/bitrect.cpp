@@ -1,0 +1,69 @@
+// Operations on rectangles of 1-bit images and on whole pixels.
+//
+// A rectangle rarely begins or ends on a byte. In every row its first and last byte are changed
+// under a mask that holds the rectangle's bits only; the bytes between are changed whole.
+#include "common/bitrect.h"
+
+namespace nuv {
+
+namespace {
+
+/// Calls change(row, byte, mask) for every byte that the rectangle touches.
+template <typename Change>
+void for_each_byte(int x, int y, int width, int height, Change change) {
+    if (width < 1 || height < 1) return;
+    const int right = x + width - 1;
+    const int first = x / 8, last = right / 8;
+    const uint8_t first_mask = 0xFF >> (x % 8);
+    const uint8_t last_mask = 0xFF << (7 - right % 8);
+    for (int row = y; row < y + height; ++row) {
+        if (first == last) {
+            change(row, first, first_mask & last_mask);
+            continue;
+        }
+        change(row, first, first_mask);
+        for (int byte = first + 1; byte < last; ++byte)
+            change(row, byte, 0xFF);
+        change(row, last, last_mask);
+    }
+}
+
+uint8_t* row_start(uint8_t* data, int32_t bytes_per_line, int row) {
+    return data + static_cast<ptrdiff_t>(row) * bytes_per_line;
+}
+
+}  // namespace
+
+void KRJlib_CopyBWRect(const TBM& source, uint8_t* destination, int32_t destination_bytes_per_line,
+                       int x, int y, int width, int height) {
+    for_each_byte(x, y, width, height, [&](int row, int byte, int mask) {
+        const uint8_t from = row_start(pixels(source), source.bytes_per_line, row)[byte];
+        uint8_t& to = row_start(destination, destination_bytes_per_line, row)[byte];
+        to = (from & mask) | (to & ~mask);
+    });
+}
+
+void KRJlib_ReverseBWRect(const TBM& image, int x, int y, int width, int height) {
+    for_each_byte(x, y, width, height, [&](int row, int byte, int mask) {
+        row_start(pixels(image), image.bytes_per_line, row)[byte] ^= mask;
+    });
+}
+
+void KRJlib_ClearBWRect(const TBM& image, int x, int y, int width, int height) {
+    for_each_byte(x, y, width, height, [&](int row, int byte, int mask) {
+        row_start(pixels(image), image.bytes_per_line, row)[byte] &= ~mask;
+    });
+}
+
+int KRJlib_swap8x3img(const TBM& image) {
+    constexpr uint32_t kIgnoredTypeBits = 0x00FF0000;
+    if ((image.type & ~kIgnoredTypeBits) != kTypeColour) return -113;
+    for (int y = 0; y < image.height; ++y) {
+        uint8_t* pixel = row_start(pixels(image), image.bytes_per_line, y);
+        for (int x = 0; x < image.width; ++x, pixel += 3)
+            std::swap(pixel[0], pixel[2]);
+    }
+    return 0;
+}
+
+}  // namespace nuv

@@ -1,0 +1,19 @@
+// Detecting and correcting a page's direction and skew.
+//
+// Here positive skew is content turned clockwise, in radians; directions are 0, 90, 180 or 270.
+#pragma once
+
+#include <cstdint>
+
+#include "common/image.h"
+
+namespace nuv {
+
+/// Loads the direction detector that the options ask for.
+int KZ_PPROCopen(uint32_t language, uint32_t language2, uint32_t options, int table_mode);
+int KZ_PPROCclose();
+/// Turns and straightens a page into a new image (destination->data from malloc; null on failure).
+int KZ_TBMcorrect(const TBM* source, TBM* destination, double skew, int direction, int smooth);
+int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t flags);
+
+}  // namespace nuv

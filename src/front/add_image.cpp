@@ -1,0 +1,52 @@
+// Pages from files: a container file's pages go to the open output as they are.
+#include <strings.h>
+
+#include <cstring>
+
+#include "common/daof.h"
+#include "front/outputs.h"
+#include "front/results.h"
+#include "front/setup.h"
+#include "nuv.h"
+#include "writers/container.h"
+
+namespace nuv {
+namespace {
+
+constexpr int kDamaged = -115;
+
+bool is_container_name(const char* path) {
+    const size_t length = std::strlen(path);
+    return length > 4 && strcasecmp(path + length - 4, ".nuv") == 0;
+}
+
+/// Copies every page. The writers follow the offsets in a page, so each is checked first: a damaged
+/// one ends the copy and leaves the output open, with the pages before it.
+int fileNUVproc(const char* path) {
+    if (setup.NUV_setupFlg == kStateMemory) return 0;
+    ContainerReader reader;
+    int result = NUV_ReadStart(path, &reader);
+    if (result) return result;
+
+    ByteBlock page;
+    while ((result = NUV_ReadNUV(&reader, &page)) == 0 && page) {
+        if (!nuvpage_valid(page.get(), nuvpage_size(page.get()))) result = kDamaged;
+        if (result == 0) result = KZ_nuvpageproc(page.get(), 0);
+        if (result) break;
+    }
+    const int end = NUV_ReadEnd(&reader);
+    return result ? result : end;
+}
+
+}  // namespace
+}  // namespace nuv
+
+using namespace nuv;
+
+int NUVC_addimage(const char* path) {
+    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
+    if (!path) return kBadArgument;
+    if (!is_container_name(path)) return kNotPossible;
+    const int result = fileNUVproc(path);
+    return result < 0 ? KZ_errorproc(result, setup.NUV_setupFlg) : 0;
+}

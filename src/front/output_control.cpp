@@ -1,0 +1,105 @@
+// Calls on an open PDF or text output: where it goes, what it says about itself, how large it is.
+#include "front/guard.h"
+#include "front/results.h"
+#include "front/setup.h"
+#include "nuv.h"
+#include "writers/container.h"
+#include "writers/pdf/pdf_writer.h"
+#include "writers/text_writer.h"
+
+using namespace nuv;
+
+namespace {
+
+PdfWriter* pdf() {
+    return static_cast<PdfWriter*>(setup.pdfmain);
+}
+TextWriter* text() {
+    return static_cast<TextWriter*>(setup.pdfmain);
+}
+
+/// Runs the call of the writer that is open; other outputs have no such call.
+template <typename PdfCall, typename TextCall>
+int for_writer(PdfCall pdf_call, TextCall text_call) {
+    switch (setup.NUV_setupFlg) {
+        case kStatePdf:
+            return guarded(kWriterNoMemory, pdf_call);
+        case kStateText:
+            return guarded(kWriterNoMemory, text_call);
+        default:
+            return kWrongState;
+    }
+}
+
+template <typename PdfCall>
+int for_pdf(PdfCall call) {
+    return for_writer(call, [] { return kWrongState; });
+}
+
+}  // namespace
+
+int NUVC_setoutputfile(const char* path) {
+    const uint32_t mode = (setup.nuvextoption & kOptionWriterMode) != 0;
+    return for_writer(
+        [&] {
+            if (!path) return kBadArgument;
+            return PDF_Write_SetOutputdev(pdf(), const_cast<char*>(path), 0, mode);
+        },
+        [&] { return path ? KZ_TXTsetfile(text(), path, mode) : kBadArgument; });
+}
+
+int NUVC_setoutputmem(void* buffer, uint32_t size) {
+    return for_writer([&] { return PDF_Write_SetBuffer(pdf(), buffer, size); },
+                      [&] { return KZ_TXTsetmem(text(), buffer, size); });
+}
+
+int NUVC_termoutput(uint32_t* size, uint32_t flags) {
+    const uint32_t end_document = flags & 1;
+    uint32_t written = 0;
+    const int result =
+        for_writer([&] { return PDF_Write_TermOutput(pdf(), &written, end_document); },
+                   [&] { return KZ_TXTtermoutput(text(), &written, end_document); });
+    if (size && result != kWrongState) *size = written;
+    return result;
+}
+
+int NUVC_getFileSize(uint32_t* size) {
+    if (!size) return kBadArgument;
+    *size = 0;
+    int result = 0;
+    switch (setup.NUV_setupFlg) {
+        case kStateContainer:
+            result = NUV_WriteCurSize(static_cast<ContainerWriter*>(setup.pdfmain), size);
+            break;
+        case kStatePdf:
+            result = PDF_GetSize(pdf(), size);
+            break;
+        case kStateText:
+            result = KZ_TXTfsize(text(), size);
+            break;
+        case kStateMemory:
+            break;
+        default:
+            return kWrongState;
+    }
+    return result < 0 ? kWrongState : 0;
+}
+
+int NUVC_PDFpassword(const char* password, uintptr_t, uintptr_t, uintptr_t) {
+    return for_pdf([&] { return PDF_Write_SetPassword(pdf(), password); });
+}
+
+int NUVC_PDFcreator(const char* creator, const char* producer) {
+    const PdfControl keep_flags = {0, creator, producer};
+    return for_pdf([&] { return PDF_SetControl(pdf(), &keep_flags); });
+}
+
+int NUVC_PDFthumbnail(const void* data, uint32_t length, int32_t width, int32_t height,
+                      int32_t colour, int32_t jpeg) {
+    return for_pdf([&] {
+        const auto is_flag = [](int32_t value) { return value == 0 || value == 1; };
+        if (!is_flag(colour) || !is_flag(jpeg)) return kWriterBadArgument;
+        return PDF_SetThumbnail(pdf(), static_cast<const uint8_t*>(data), length, width, height,
+                                colour ? 24 : 8, jpeg ? 3 : 0);
+    });
+}

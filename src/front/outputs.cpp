@@ -1,0 +1,157 @@
+// The open output: starting the writer that a name asks for, handing it pages, ending it.
+//
+// A writer answers codes of its own, -1900 and below. Hosts see the code of the output kind
+// instead, unless they asked for the writers' codes; at open the sense of that option is the other
+// way round.
+#include "front/outputs.h"
+
+#include <utility>
+
+#include "correction/correction.h"
+#include "front/guard.h"
+#include "front/results.h"
+#include "front/setup.h"
+#include "ocr/engines.h"
+#include "ocr/languages.h"
+#include "writers/container.h"
+#include "writers/pdf/pdf_writer.h"
+#include "writers/text_writer.h"
+
+namespace nuv {
+
+namespace {
+
+constexpr int kFirstWriterCode = -1900;
+
+bool writer_codes() {
+    return setup.nuvextoption & kOptionWriterCodes;
+}
+
+/// The output kind's code; `code` itself for a state without a writer.
+int kind_code(uint32_t state, int code) {
+    switch (state) {
+        case kStateContainer:
+            return kContainerFailed;
+        case kStatePdf:
+            return kPdfFailed;
+        case kStateText:
+            return kTextFailed;
+        case kStateReserved:
+            return kReservedOutput;
+        default:
+            return code;
+    }
+}
+
+PdfWriter* start_pdf(const char* name, uint32_t options, uint32_t language, int* status) {
+    constexpr uint32_t kChinese = 1 << 2, kTraditional = 1 << 8;
+    PdfWriter* writer = PDF_Write_StartEX(name, 0, (options & kOptionWriterMode) != 0, status);
+    // The fonts of Simplified Chinese need PDF 1.4.
+    if (writer && language & kChinese && !(KZ_OCRgetlang(1) & kTraditional)) {
+        PDF_SetVersion(writer, 4);
+    }
+    return writer;
+}
+
+int start_writer(const char* name, uint32_t kind, uint32_t options, uint32_t language) {
+    int status = 0;
+    switch (kind) {
+        case kStateContainer:
+            setup.pdfmain = NUV_WriteStart(name, &status);
+            break;
+        case kStatePdf:
+            setup.pdfmain = start_pdf(name, options, language, &status);
+            break;
+        case kStateText:
+            setup.pdfmain = KZ_TXTinit(name, options >> 4 & 15, &status);
+            break;
+        case kStateReserved:
+            status = kReservedOutput;
+            break;
+        default:
+            break;
+    }
+    return status;
+}
+
+/// Ends the open writer, which frees itself whether or not its last bytes could be written.
+int end_writer(uint32_t* size) {
+    void* context = std::exchange(setup.pdfmain, nullptr);
+    switch (setup.NUV_setupFlg) {
+        case kStateContainer: {
+            auto* writer = static_cast<ContainerWriter*>(context);
+            return NUV_WriteEnd(&writer, size);
+        }
+        case kStatePdf: {
+            auto* writer = static_cast<PdfWriter*>(context);
+            return PDF_Write_exEnd(&writer, size);
+        }
+        case kStateText: {
+            auto* writer = static_cast<TextWriter*>(context);
+            return KZ_TXTend(&writer, size);
+        }
+        case kStateReserved:
+            return kReservedOutput;
+        default:
+            return 0;
+    }
+}
+
+/// What a host sees of a writer's result at close. A document without a page is told apart for PDF
+/// and text only.
+int close_result(int result) {
+    const uint32_t state = setup.NUV_setupFlg;
+    if (result == kWriterNoPage && state == kStateText) return kWarnNoText;
+    if (result == kWriterNoPage && state == kStatePdf) return result;
+    return result < 0 && !writer_codes() ? kind_code(state, result) : result;
+}
+
+}  // namespace
+
+int KZ_nuvopenproc(const char* name, uint32_t kind, uint32_t options, uint32_t language) {
+    setup.pdfmain = nullptr;
+    const int status =
+        guarded(kWriterNoMemory, [&] { return start_writer(name, kind, options, language); });
+    return status && options & kOptionWriterCodes ? kind_code(kind, status) : status;
+}
+
+int KZ_nuvpageproc(uint8_t* page, uint32_t size) {
+    return guarded(kWriterNoMemory, [&] {
+        switch (setup.NUV_setupFlg) {
+            case kStateContainer:
+                return NUV_WriteNUV(static_cast<ContainerWriter*>(setup.pdfmain), page);
+            case kStatePdf:
+                return PDF_Write_NUVwSize(static_cast<PdfWriter*>(setup.pdfmain), page, size);
+            case kStateText:
+                return KZ_TXToutput(static_cast<TextWriter*>(setup.pdfmain), page);
+            case kStateReserved:
+                return kReservedOutput;
+            default:
+                return 0;
+        }
+    });
+}
+
+int KZ_errorproc(int code, uint32_t state) {
+    if (code > kFirstWriterCode) return code;
+    if (!writer_codes()) code = kind_code(state, code);
+    KZ_nuvendproc(nullptr);
+    return code;
+}
+
+int KZ_nuvendproc(uint32_t* size) {
+    KZ_PPROCclose();
+    const int engines = KZ_OCRclose();
+    uint32_t written = 0;
+    const int writer = close_result(guarded(kWriterNoMemory, [&] { return end_writer(&written); }));
+    if (size) *size = written;
+    setup.orgnuvoption = 0;
+    setup.nuvextoption = 0;
+    setup.nuvextfocus = 0;
+    setup.NUV_setupFlg = kStateReady;
+    // A lost document matters more than engines that were not released, and those more than a
+    // warning.
+    return writer < 0 || engines == 0 ? writer : engines;
+}
+
+}  // namespace nuv

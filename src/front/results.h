@@ -1,0 +1,27 @@
+// Result codes of the exported calls. Positive ones are warnings.
+#pragma once
+
+namespace nuv {
+
+inline constexpr int kNoMemory = -100;
+inline constexpr int kBufferTooSmall = -101;
+inline constexpr int kBadArgument = -104;
+inline constexpr int kNoPageBuffer = -1002;  // no memory for the page to be built in
+inline constexpr int kNotPossible = -1005;   // the image can't become such a page
+inline constexpr int kWrongState = -1006;
+inline constexpr int kWarnNoLanguage = 1001;
+inline constexpr int kWarnRefused = 1002;
+inline constexpr int kWarnNoText = 1003;
+
+// Codes of the output kinds, in place of their writers' own.
+inline constexpr int kContainerFailed = -1001;
+inline constexpr int kPdfFailed = -1003;
+inline constexpr int kTextFailed = -1007;
+inline constexpr int kReservedOutput = -1009;
+
+// Codes that the writers share.
+inline constexpr int kWriterBadArgument = -1901;
+inline constexpr int kWriterNoMemory = -1902;
+inline constexpr int kWriterNoPage = -1915;
+
+}  // namespace nuv

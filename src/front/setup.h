@@ -1,0 +1,84 @@
+// The library's one global setup: the mode a host has set, the options of the open output and the
+// settings that every page maker reads.
+#pragma once
+
+#include <cstdint>
+
+namespace nuv {
+
+/// Setup states. Each open output kind is a state of its own.
+enum State : uint32_t {
+    kStateNoMode = 0,
+    kStateReady = 1,      // mode set, no output open
+    kStateContainer = 2,  // page container file open
+    kStatePdf = 3,
+    kStateMemory = 4,  // no writer: pages go to caller buffers
+    kStateText = 5,
+    kStateReserved = 6,  // no open call produces it
+};
+
+// Open options.
+inline constexpr uint32_t kOptionOcr = 1 << 0;
+inline constexpr uint32_t kOptionDeskew = 1 << 1;
+inline constexpr uint32_t kOptionRotate = 1 << 2;
+inline constexpr uint32_t kOptionWriterCodes = 1 << 3;
+inline constexpr uint32_t kOptionWriterMode = 1 << 4;
+
+/// Words of the mode table, handed whole to every page maker.
+enum ModeWord {
+    kModeJpegQuality = 0,
+    kModeBackgroundQuality = 1,
+    kModeLevel = 2,
+    kModeBackgroundCode = 3,
+    kModeTextCode = 4,
+    kModeFrameTableCode = 5,
+    kModeProcessing = 6,
+    kModeCompression = 7,
+    kModeReservedOutput = 8,
+    kModeCompactFlags = 9,
+    kModeType23 = 10,
+};
+struct ModeTable {
+    uint32_t word[11];
+    uint32_t& operator[](int i) { return word[i]; }
+    uint32_t operator[](int i) const { return word[i]; }
+};
+
+// Processing bits (mode word 6).
+inline constexpr uint32_t kProcessBinarise = 1 << 0;
+inline constexpr uint32_t kProcessDespeckle = 1 << 1;  // and halve above 350 dpi
+inline constexpr uint32_t kProcessSecondPass = 1 << 2;
+inline constexpr uint32_t kProcessReversed = 1 << 3;
+
+// Compact-page flags (mode word 9) that the page types set.
+inline constexpr uint32_t kCompactHalveBackground = 1 << 1;
+inline constexpr uint32_t kCompactBit2 = 1 << 2;
+inline constexpr uint32_t kCompactBit16 = 1 << 16;
+
+// Type-0 compression set (mode word 7).
+inline constexpr uint32_t kCompressMmr = 1 << 0;
+inline constexpr uint32_t kCompressFlate = 1 << 1;
+inline constexpr uint32_t kCompressJpeg = 1 << 2;
+
+/// Bit 31 of a page's language word: the page is made without OCR.
+inline constexpr uint32_t kNoOcr = 0x80000000;
+
+struct SetupState {
+    uint32_t NUV_setupFlg = kStateNoMode;
+    void* pdfmain = nullptr;    // the open writer's context
+    uint32_t orgnuvoption = 0;  // options given at open
+    uint32_t nuvextoption = 0;  // current options, a subset
+    uint32_t nuvextfocus = 0;
+    int32_t submode = -1;  // sub-option 99; -1: never given
+    uint32_t rotfilter = 0;
+    char nuvpath[1024] = "";  // plug-in and dictionary directory, ends in '/'
+    uint32_t nuv_type = 0;    // page type 0 to 3
+};
+
+extern SetupState setup;
+extern ModeTable nuvcv2_mode;
+
+/// The page language word: the stored one with bit 31 telling whether OCR is on for pages.
+uint32_t OCRgetlang();
+
+}  // namespace nuv

@@ -1,0 +1,146 @@
+// Cuts a container file back into one-page container images.
+//
+// The file may be damaged or made to harm, so nothing in it is believed. Pages ascend in the file,
+// and a page's objects lie between its entries and the next page: so the pages read never add up to
+// more than a small multiple of the file, whatever its header claims.
+#include <algorithm>
+#include <climits>
+
+#include "writers/container.h"
+
+namespace nuv {
+namespace {
+
+constexpr int kNoMemory = -100;
+constexpr int kNullArgument = -104;
+constexpr int kReadFailed = -111;
+constexpr int kWrongCount = -112;  // more objects than a page has, or no open file
+constexpr int kDamaged = -115;
+
+bool read_at(const ContainerReader& reader, uint64_t position, uint8_t* data, size_t size) {
+    return std::fseek(reader.file.get(), static_cast<long>(position), SEEK_SET) == 0 &&
+           std::fread(data, 1, size, reader.file.get()) == size;
+}
+
+/// A page as it stands in the file.
+struct StoredPage {
+    uint8_t record[kNuvPageRecordSize];
+    uint8_t entries[kNuvMaxObjects * kNuvEntrySize];
+    uint32_t object_count;
+    uint64_t objects_begin;  // behind the entries
+    uint64_t end;            // where the next page begins, or the file's end
+    uint32_t lengths[kNuvMaxObjects];
+
+    uint8_t* entry(uint32_t i) { return entries + kNuvEntrySize * i; }
+};
+
+int read_record(const ContainerReader& reader, StoredPage* page) {
+    const uint32_t position = reader.next_position;
+    if (position < kNuvHeaderSize || position > nuvpage_size(reader.header)) return kDamaged;
+    if (!read_at(reader, position, page->record, kNuvPageRecordSize)) return kReadFailed;
+
+    page->object_count = get_u32(page->record);
+    if (page->object_count > kNuvMaxObjects) return kWrongCount;
+    if (page->object_count < 1) return kDamaged;
+    const uint32_t entries_size = page->object_count * kNuvEntrySize;
+    if (!read_at(reader, position + kNuvPageRecordSize, page->entries, entries_size))
+        return kReadFailed;
+
+    // The last page's link leads nowhere, and older files may hold anything there.
+    page->objects_begin = uint64_t{position} + kNuvPageRecordSize + entries_size;
+    page->end = reader.file_size;
+    const bool last = reader.pages_read + 1 == get_u32(reader.header + 16);
+    if (!last) page->end = std::min<uint64_t>(page->end, get_u32(page->record + 4));
+    return page->end < page->objects_begin ? kDamaged : 0;
+}
+
+/// An object begins with its length, and is at least as long as its own header.
+int read_object_length(const ContainerReader& reader, StoredPage* page, uint32_t i) {
+    const uint32_t type = get_u32(page->entry(i) + 4);
+    const uint64_t position = get_u32(page->entry(i) + 12);
+    page->lengths[i] = 0;
+    if (type == kObjectEmpty) return 0;
+    if (type != kObjectDaof && type != kObjectBitmap) return kDamaged;
+
+    const uint32_t header_size = type == kObjectDaof ? kDaofHeaderSize : kPageBitmapHeaderSize;
+    if (position < page->objects_begin || position + header_size > page->end) return kDamaged;
+    uint8_t length[4];
+    if (!read_at(reader, position, length, sizeof length)) return kReadFailed;
+    page->lengths[i] = get_u32(length);
+    const bool fits = page->lengths[i] >= header_size && position + page->lengths[i] <= page->end;
+    return fits ? 0 : kDamaged;
+}
+
+}  // namespace
+
+int NUV_ReadStart(const char* path, ContainerReader* reader) {
+    if (!path || !reader) return kNullArgument;
+    *reader = {};
+    reader->file.reset(std::fopen(path, "rb"));
+    if (!reader->file) return kReadFailed;
+
+    int result = kReadFailed;
+    if (std::fseek(reader->file.get(), 0, SEEK_END) == 0) {
+        const long size = std::ftell(reader->file.get());
+        reader->file_size = size > 0 ? static_cast<uint64_t>(size) : 0;
+        if (read_at(*reader, 0, reader->header, kNuvHeaderSize))
+            result = get_u32(reader->header) == kNuvMagic ? 0 : kDamaged;
+    }
+    if (result) reader->file.reset();
+    reader->next_position = kNuvHeaderSize;
+    return result;
+}
+
+int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
+    if (!reader || !page) return kNullArgument;
+    page->reset();
+    if (!reader->file) return kReadFailed;
+    if (reader->pages_read == get_u32(reader->header + 16)) return 0;
+
+    StoredPage stored;
+    int result = read_record(*reader, &stored);
+    if (result) return result;
+    const uint32_t objects =
+        kNuvHeaderSize + kNuvPageRecordSize + kNuvEntrySize * stored.object_count;
+    uint64_t total = objects;
+    for (uint32_t i = 0; result == 0 && i < stored.object_count; ++i) {
+        result = read_object_length(*reader, &stored, i);
+        total += (uint64_t{stored.lengths[i]} + 3) / 4 * 4;
+    }
+    if (result) return result;
+    if (total > INT_MAX) return kDamaged;
+
+    // Zeroed, and so is the room between the objects.
+    ByteBlock copy = new_bytes(total);
+    if (!copy) return kNoMemory;
+    uint8_t* bytes = copy.get();
+    std::memcpy(bytes, reader->header, kNuvHeaderSize);
+    put_u32(bytes + 8, static_cast<uint32_t>(total));
+    put_u32(bytes + 16, 1);
+    std::memcpy(bytes + kNuvHeaderSize, stored.record, kNuvPageRecordSize);
+
+    uint32_t offset = objects;
+    for (uint32_t i = 0; i < stored.object_count; ++i) {
+        uint8_t* entry = nuvpage_object_entry(bytes, i);
+        std::memcpy(entry, stored.entry(i), kNuvEntrySize);
+        const uint32_t length = stored.lengths[i];
+        put_u32(entry + 12, length ? offset : 0);
+        if (length && !read_at(*reader, get_u32(stored.entry(i) + 12), bytes + offset, length))
+            return kReadFailed;
+        offset += round_up4(length);
+    }
+
+    reader->next_position = get_u32(stored.record + 4);
+    ++reader->pages_read;
+    *page = std::move(copy);
+    return 0;
+}
+
+int NUV_ReadEnd(ContainerReader* reader) {
+    if (!reader) return kNullArgument;
+    if (!reader->file) return kWrongCount;
+    reader->file.reset();
+    return 0;
+}
+
+}  // namespace nuv

@@ -1,0 +1,63 @@
+#include "jpeg/exif.h"
+
+#include <gtest/gtest.h>
+
+#include "support/jpeg_files.h"
+
+namespace nuv {
+namespace {
+
+using test::Bytes;
+using test::load_jpeg;
+
+JpegReaderPtr open(const Bytes& data) {
+    JpegReaderPtr reader;
+    EXPECT_EQ(jpgReadPrologFromMemory(data.data(), static_cast<uint32_t>(data.size()),
+                                      kJpegNeedsEnd, reader),
+              kJpegOk);
+    return reader;
+}
+
+TEST(Exif, EntriesInOrderAndByTag) {
+    for (const char* name : {"exif_II", "exif_MM"}) {
+        const Bytes data = load_jpeg(name);
+        const JpegReaderPtr reader = open(data);
+        ExifAttribute attribute;
+        ASSERT_EQ(jpgReadExifReadAttributeProlog(reader.get(), attribute), kJpegOk);
+        IfdReader ifd;
+        ASSERT_EQ(jpgExifReadOpenIFD(attribute, ExifIfd::main, ifd), kJpegOk);
+        ExifValue value;
+        ASSERT_EQ(jpgExifReadFindIFDEntry(ifd, 283), kJpegOk);
+        ASSERT_EQ(jpgExifReadGetIFDEntryValue(ifd, value), kJpegOk);
+        EXPECT_EQ(value.number, 200u);
+        EXPECT_EQ(value.denominator, 1u);
+        EXPECT_EQ(jpgExifReadFindIFDEntry(ifd, 284), kJpegNotPresent);
+
+        // Looking for a tag leaves the order of reading alone.
+        for (const int tag : {282, 283, 296, 531}) {
+            ASSERT_EQ(jpgExifReadReadIFDEntry(ifd), kJpegOk);
+            EXPECT_EQ(ifd.tag, tag);
+        }
+        EXPECT_EQ(jpgExifReadReadIFDEntry(ifd), kJpegEndOfData);
+        EXPECT_EQ(jpgExifReadOpenIFD(attribute, ExifIfd::thumbnail, ifd), kJpegNotPresent);
+        EXPECT_EQ(jpgExifReadOpenIFD(attribute, ExifIfd::gps, ifd), kJpegNotPresent);
+    }
+}
+
+TEST(Exif, ThumbnailIsTheSmallFileInside) {
+    const Bytes data = load_jpeg("exif_thumbnail"), inside = load_jpeg("gray");
+    const JpegReaderPtr reader = open(data), small = open(inside);
+    ExifAttribute attribute;
+    ASSERT_EQ(jpgReadExifReadAttributeProlog(reader.get(), attribute), kJpegOk);
+    ExifThumbnail thumbnail;
+    ASSERT_EQ(getThumbnailInfo(attribute, thumbnail), kJpegOk);
+    ASSERT_EQ(thumbnail.width, 43u);
+    ASSERT_EQ(thumbnail.height, 37u);
+    Bytes pixels(43 * 37), expected(43 * 37);
+    ASSERT_EQ(jpgExifReadThumbnailToRect(thumbnail, {43, 37, 43, 1, 8, pixels.data()}), kJpegOk);
+    ASSERT_EQ(jpgReadToRect(small.get(), {43, 37, 43, 1, 8, expected.data()}, 37), kJpegOk);
+    EXPECT_EQ(pixels, expected);
+}
+
+}  // namespace
+}  // namespace nuv
