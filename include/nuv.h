@@ -326,7 +326,8 @@ NUV_API int NUVC_setoutputfile(const char* path);
 NUV_API int NUVC_setoutputmem(void* buffer, uint32_t size);
 
 /* Ends the current piece and writes its size to *size. With flags bit 0 the document ends too, and
- * the next piece begins a new one; without it the document goes on in the next piece. */
+ * the next piece begins a new one; without it the document goes on in the next piece. Closing a PDF
+ * output while it has no piece answers NUV_ERR_PDF, even when all documents were ended. */
 NUV_API int NUVC_termoutput(uint32_t* size, uint32_t flags);
 
 /* ---- PDF settings, while a PDF output is open ------------------------------------------------ */

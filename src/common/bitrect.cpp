@@ -4,6 +4,8 @@
 // under a mask that holds the rectangle's bits only; the bytes between are changed whole.
 #include "common/bitrect.h"
 
+#include <array>
+
 namespace nuv {
 
 namespace {
@@ -64,6 +66,21 @@ int KRJlib_swap8x3img(const TBM& image) {
             std::swap(pixel[0], pixel[2]);
     }
     return 0;
+}
+
+void or_column_pairs(const uint8_t* upper, const uint8_t* lower, int bytes, uint8_t* out) {
+    // Each nibble of the result stands for a byte.
+    static const auto halved = [] {
+        std::array<uint8_t, 256> table{};
+        for (int byte = 0; byte < 256; byte++)
+            for (int pair = 0; pair < 4; pair++)
+                if (byte >> (6 - 2 * pair) & 3) table[byte] |= static_cast<uint8_t>(8 >> pair);
+        return table;
+    }();
+    for (int i = 0; i < bytes; i += 2) {
+        const int second = i + 1 < bytes ? halved[upper[i + 1] | lower[i + 1]] : 0;
+        out[i / 2] = static_cast<uint8_t>(halved[upper[i] | lower[i]] << 4 | second);
+    }
 }
 
 }  // namespace nuv

@@ -1,9 +1,12 @@
-// Pages from files: a container file's pages go to the open output as they are.
+// Pages from files: a container file's pages go to the open output as they are, JPEG files by the
+// road of JPEG pages.
 #include <strings.h>
 
 #include <cstring>
 
 #include "common/daof.h"
+#include "front/guard.h"
+#include "front/jpeg_page.h"
 #include "front/outputs.h"
 #include "front/results.h"
 #include "front/setup.h"
@@ -44,9 +47,16 @@ int fileNUVproc(const char* path) {
 using namespace nuv;
 
 int NUVC_addimage(const char* path) {
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
+    const uint32_t state = setup.NUV_setupFlg;
+    if (state < kStateContainer) return kWrongState;
     if (!path) return kBadArgument;
-    if (!is_container_name(path)) return kNotPossible;
-    const int result = fileNUVproc(path);
-    return result < 0 ? KZ_errorproc(result, setup.NUV_setupFlg) : 0;
+    if (!is_container_name(path)) return add_jpeg({path, nullptr, 0});
+    const int result = guarded(kNoMemory, [&] { return fileNUVproc(path); });
+    return result < 0 ? KZ_errorproc(result, state) : 0;
+}
+
+int NUVC_addJPEGstream(const void* data, uint32_t size) {
+    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
+    if (!data || size == 0) return kBadArgument;
+    return add_jpeg({nullptr, static_cast<const uint8_t*>(data), size});
 }

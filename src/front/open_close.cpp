@@ -3,11 +3,12 @@
 #include <string_view>
 
 #include "correction/correction.h"
+#include "front/extra_text.h"
 #include "front/guard.h"
-#include "front/layout_settings.h"
 #include "front/outputs.h"
 #include "front/results.h"
 #include "front/setup.h"
+#include "layout/page_layout.h"
 #include "nuv.h"
 #include "ocr/engines.h"
 #include "ocr/languages.h"
@@ -62,7 +63,7 @@ int start_engines_and_writer(const char* name, uint32_t kind, uint32_t options, 
         if (result) return result;
     }
     const int result = KZ_nuvopenproc(name, kind, options, language);
-    if (result && ocr) KZ_OCRclose();
+    if (result && ocr) end_recognition();
     return result;
 }
 

@@ -41,11 +41,8 @@ int for_pdf(PdfCall call) {
 int NUVC_setoutputfile(const char* path) {
     const uint32_t mode = (setup.nuvextoption & kOptionWriterMode) != 0;
     return for_writer(
-        [&] {
-            if (!path) return kBadArgument;
-            return PDF_Write_SetOutputdev(pdf(), const_cast<char*>(path), 0, mode);
-        },
-        [&] { return path ? KZ_TXTsetfile(text(), path, mode) : kBadArgument; });
+        [&] { return PDF_Write_SetOutputdev(pdf(), const_cast<char*>(path), 0, mode); },
+        [&] { return KZ_TXTsetfile(text(), path, mode); });
 }
 
 int NUVC_setoutputmem(void* buffer, uint32_t size) {

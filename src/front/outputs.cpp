@@ -8,10 +8,10 @@
 #include <utility>
 
 #include "correction/correction.h"
+#include "front/extra_text.h"
 #include "front/guard.h"
 #include "front/results.h"
 #include "front/setup.h"
-#include "ocr/engines.h"
 #include "ocr/languages.h"
 #include "writers/container.h"
 #include "writers/pdf/pdf_writer.h"
@@ -141,7 +141,7 @@ int KZ_errorproc(int code, uint32_t state) {
 
 int KZ_nuvendproc(uint32_t* size) {
     KZ_PPROCclose();
-    const int engines = KZ_OCRclose();
+    const int engines = end_recognition();
     uint32_t written = 0;
     const int writer = close_result(guarded(kWriterNoMemory, [&] { return end_writer(&written); }));
     if (size) *size = written;

@@ -12,6 +12,7 @@
 #include "front/nuvpage_builder.h"
 #include "front/page_bitmap.h"
 #include "front/results.h"
+#include "ocr/recognition.h"
 
 namespace nuv {
 namespace {

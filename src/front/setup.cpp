@@ -8,9 +8,9 @@
 #include <string>
 
 #include "front/guard.h"
-#include "front/layout_settings.h"
 #include "front/outputs.h"
 #include "front/results.h"
+#include "layout/page_layout.h"
 #include "nuv.h"
 #include "ocr/languages.h"
 #include "platform/platform.h"

@@ -5,12 +5,12 @@
 #include <algorithm>
 #include <cstring>
 
+#include "front/extra_text.h"
 #include "front/guard.h"
-#include "front/layout_settings.h"
 #include "front/results.h"
 #include "front/setup.h"
+#include "layout/page_layout.h"
 #include "nuv.h"
-#include "ocr/engines.h"
 #include "writers/pdf/pdf_writer.h"
 
 namespace nuv {

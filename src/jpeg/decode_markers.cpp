@@ -215,12 +215,12 @@ JpegStatus read_frame_header(JpegReader& reader) {
 /// samples in every pixel group.
 JpegStatus derive_geometry(JpegReader& reader) {
     const auto first = reader.components.begin(), last = first + reader.component_count;
+    // A lone component isn't interleaved with others: its MCU is one block, whatever it says.
+    if (reader.component_count == 1) first->sampling = 0x11;
     if (std::any_of(first, last, [](const JpegComponent& c) {
             return c.h() < 1 || c.h() > 4 || c.v() < 1 || c.v() > 4;
         }))
         return kJpegBadData;
-    // A lone component isn't interleaved with others: its MCU is one block.
-    if (reader.component_count == 1) first->sampling = 0x11;
 
     reader.max_h = reader.max_v = 1;
     reader.blocks_per_mcu = 0;

@@ -40,7 +40,7 @@ JpegStatus decode_blocks(JpegReader& reader, int32_t mcu, int side) {
             }
         }
     }
-    return reader.bits.past_end() ? kJpegEndOfData : kJpegOk;
+    return kJpegOk;
 }
 
 /// Decodes MCUs into the strips, from the first column on.
@@ -90,9 +90,12 @@ JpegStatus readBaseLineMCU(JpegReader& reader, int32_t mcu, int side) {
     if (reader.finished) return kJpegEndOfData;
     const JpegStatus status = decode_blocks(reader, mcu, side);
     if (status) return status;
-    if (--reader.mcus_left != 0) return count_mcu(reader);
-    reader.finished = true;
-    return kJpegOk;
+    if (--reader.mcus_left == 0) {
+        reader.finished = true;
+        return kJpegOk;
+    }
+    // The reader makes up for one bits missing at the very end, but no MCU can follow them.
+    return reader.bits.past_end() ? kJpegEndOfData : count_mcu(reader);
 }
 
 void rewind(JpegReader& reader) {

@@ -168,7 +168,8 @@ JpegStatus decode_progressive_scans(JpegReader& reader, bool one_scan) {
         if (reader.finished) return kJpegRefused;
         if ((status = decode_scan(reader))) return status;
         const uint32_t marker = jpgReadShowMarkerCode(reader).marker;
-        if (marker == 0) return kJpegRefused;
+        if (marker == 0)
+            return reader.bits.position() < reader.stream.length ? kJpegRefused : kJpegEndOfData;
         if (marker == kMarkerEoi) {
             reader.finished = true;
             return kJpegOk;

@@ -161,6 +161,7 @@ TEST_F(PdfOutput, GoesOnFromOneOutputToTheNext) {
     // Refused outputs change nothing.
     EXPECT_EQ(NUVC_setoutputfile(path.c_str()), NUV_ERR_W_ORDER);
     EXPECT_EQ(NUVC_setoutputmem(buffer.data(), 0), NUV_ERR_W_ARGUMENT);
+    EXPECT_EQ(NUVC_setoutputfile(nullptr), NUV_ERR_W_ARGUMENT);
     ASSERT_EQ(NUVC_termoutput(&size, 0), 0);
     whole.assign(buffer.begin(), buffer.begin() + size);
     EXPECT_EQ(NUVC_termoutput(&size, 1), NUV_ERR_W_ARGUMENT) << "no output to end the document in";
@@ -235,6 +236,22 @@ TEST_F(PdfOutput, CarriesItsSettings) {
               std::string(gray.begin(), gray.end()));
     EXPECT_EQ(pdf.reference(pages[1], "/Thumb "), 0);
     EXPECT_NE(pdf.object(5).find("/Name /Obj5 "), std::string::npos);
+}
+
+TEST_F(PdfOutput, LeavesOutAThumbnailThatDoesNotFit) {
+    Bytes buffer(8000);
+    const Bytes gray(100 * 100, 0x77);
+    uint32_t size = 0;
+    ASSERT_EQ(NUVC_exopen(".pdf", 0, 0), 0);
+    ASSERT_EQ(NUVC_setoutputmem(buffer.data(), buffer.size()), 0);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(NUVC_PDFthumbnail(gray.data(), gray.size(), 100, 100, 0, 0), NUV_ERR_W_FULL);
+        ASSERT_EQ(add_page(), 0);
+    }
+    ASSERT_EQ(NUVC_exclose(&size), 0);
+    const PdfFile pdf(Bytes(buffer.begin(), buffer.begin() + size));
+    ASSERT_EQ(pdf.pages().size(), 2u);
+    EXPECT_EQ(pdf.reference(pdf.pages()[0], "/Thumb "), 0);
 }
 
 TEST_F(PdfOutput, TellsTheLocalTime) {

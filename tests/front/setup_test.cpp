@@ -8,8 +8,8 @@
 #include <functional>
 #include <string>
 
-#include "front/layout_settings.h"
 #include "front/outputs.h"
+#include "layout/page_layout.h"
 #include "nuv.h"
 #include "support/stored_pages.h"
 

@@ -234,6 +234,15 @@ TEST(JpegDecode, UnsoundHeadersAreRefused) {
     EXPECT_EQ(decode(data).status, kJpegUnsupported);
 }
 
+TEST(JpegDecode, SamplingOfALoneComponentMeansNothing) {
+    Bytes data = load("gray");
+    const Bytes expected = decode(data).pixels;
+    for (const uint8_t sampling : {0x22, 0x00}) {
+        data[body(data, 0xC0) + 7] = sampling;
+        EXPECT_EQ(decode(data).pixels, expected) << int{sampling};
+    }
+}
+
 TEST(JpegDecode, EndOfTheData) {
     Bytes data = load("420");
     EXPECT_EQ(decode({0xFF, 0xD8}).status, kJpegBadData);

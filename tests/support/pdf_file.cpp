@@ -4,7 +4,10 @@
 #include <unistd.h>
 #include <zlib.h>
 
+#include <algorithm>
 #include <clocale>
+#include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 
@@ -23,6 +26,27 @@ struct ScratchFolder {
     ~ScratchFolder() { fs::remove_all(path); }
     fs::path path;
 };
+
+/// A word as pdftotext lists it; the edges are in points.
+struct PdfWord {
+    std::string text;
+    double left, top, right, bottom;
+};
+
+std::vector<PdfWord> pdf_words(const std::string& bbox) {
+    std::vector<PdfWord> words;
+    for (size_t at = 0; (at = bbox.find("<word ", at)) != std::string::npos; ++at) {
+        PdfWord word;
+        EXPECT_EQ(
+            std::sscanf(&bbox[at], "<word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"",
+                        &word.left, &word.top, &word.right, &word.bottom),
+            4);
+        const size_t begin = bbox.find('>', at) + 1;
+        word.text = bbox.substr(begin, bbox.find('<', begin) - begin);
+        words.push_back(word);
+    }
+    return words;
+}
 
 bool installed(const std::string& program) {
     return std::system(("command -v " + program + " >/dev/null").c_str()) == 0;
@@ -193,6 +217,36 @@ std::optional<std::vector<Picture>> render(const Bytes& pdf, int dpi) {
         pictures.push_back(std::move(picture));
     }
     return pictures;
+}
+
+std::optional<std::string> ask_about(const Bytes& pdf, const std::string& command) {
+    if (!installed(command.substr(0, command.find(' ')))) return std::nullopt;
+    const ScratchFolder folder;
+    const std::string file = folder.path / "a.pdf", answer = folder.path / "answer";
+    write_file(file, pdf);
+    EXPECT_EQ(std::system(("PDF=" + file + "; " + command + " >" + answer).c_str()), 0);
+    const Bytes text = read_file(answer);
+    return std::string(text.begin(), text.end());
+}
+
+void expect_words(const Bytes& pdf, const std::vector<OcrWord>& expected, double drop) {
+    constexpr double kPoint = 72.0 / kOcrPageResolution;
+    const auto answer = ask_about(pdf, "pdftotext -bbox $PDF -");
+    if (!answer) return;
+    const std::vector<PdfWord> words = pdf_words(*answer);
+    EXPECT_EQ(words.size(), expected.size());
+    for (const OcrWord& e : expected) {
+        // Of vertical text pdftotext has the place of the first character wrong: it takes the
+        // middle of the top edge for the lower left corner.
+        const bool vertical = e.height > 1.5 * e.width;
+        const double right = vertical ? 6 : 0, up = vertical ? 12 : 0;
+        const auto is_there = [&](const PdfWord& word) {
+            return word.text == e.text && std::abs(word.left - right - e.x * kPoint) < 2 &&
+                   std::abs(word.bottom + up - (e.y + e.height) * kPoint) < drop &&
+                   std::abs(word.right - right - (e.x + e.width) * kPoint) < 3;
+        };
+        EXPECT_TRUE(std::any_of(words.begin(), words.end(), is_there)) << e.text;
+    }
 }
 
 // Few machines have a language with a decimal comma installed, so this makes one of its own.

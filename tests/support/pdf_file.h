@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "support/ocr_page.h"
 #include "support/stored_pages.h"
 
 namespace nuv::test {
@@ -46,6 +47,16 @@ struct Picture {
 };
 /// Each page as pdftoppm shows it; nothing when that program isn't installed.
 std::optional<std::vector<Picture>> render(const Bytes& pdf, int dpi);
+
+/// What a shell command prints about a document, whose name is in $PDF; nothing when the program
+/// isn't installed.
+std::optional<std::string> ask_about(const Bytes& pdf, const std::string& command);
+
+/// Whether pdftotext finds these words where they are, on a page of 300 dpi, and no others.
+/// Upper edges aren't compared: they depend on the font that pdftotext takes for one that it lacks.
+/// Right edges may be a little further off, as fonts have whole half points.
+/// `drop`: how far, in points, lower edges may be off. Words in wide letters get a larger font.
+void expect_words(const Bytes& pdf, const std::vector<OcrWord>& expected, double drop = 2);
 
 /// Numbers are printed with a decimal comma while this lives.
 class DecimalComma {

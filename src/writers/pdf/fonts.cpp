@@ -42,11 +42,10 @@ int write_descendant(PdfWriter& writer, const CidFont& font, int32_t object) {
     const int32_t descriptor = object + 1;
     int status = SetCurrentOffsetToObject(writer, object);
     if (!status) {
-        status =
-            PDF_write(writer, object,
-                      " 0 obj\n<< \n/Type /Font \n/Subtype /CIDFontType2 \n/BaseFont /", font.name,
-                      " \n/WinCharSet 128 \n/FontDescriptor ", descriptor,
-                      " 0 R \n/CIDSystemInfo \n<< \n");
+        status = PDF_write(writer, object,
+                           " 0 obj\n<< \n/Type /Font \n/Subtype /CIDFontType2 \n/BaseFont /",
+                           font.name, " \n/WinCharSet 128 \n/FontDescriptor ", descriptor,
+                           " 0 R \n/CIDSystemInfo \n<< \n");
     }
     if (!status) status = Write_StringTag(writer, "Registry", "Adobe");
     if (!status) status = Write_StringTag(writer, "Ordering", font.ordering);
@@ -93,11 +92,10 @@ int Add_Font_CID(PdfWriter& writer, int font, int32_t* object) {
     int status = GetAndReserveObject(writer, twin ? 0 : 2, object);
     const int32_t descendant = (twin ? twin : *object) + 1;
     if (!status) {
-        status = PDF_write(writer, *object,
-                           " 0 obj\n<< \n/Type /Font \n/Subtype /Type0 \n/BaseFont /", found->name,
-                           " \n/DescendantFonts [ ", descendant, " 0 R ] \n/Encoding /",
-                           vertical ? found->vertical_encoding : found->horizontal_encoding,
-                           " \n>> \nendobj\n");
+        status = PDF_write(
+            writer, *object, " 0 obj\n<< \n/Type /Font \n/Subtype /Type0 \n/BaseFont /",
+            found->name, " \n/DescendantFonts [ ", descendant, " 0 R ] \n/Encoding /",
+            vertical ? found->vertical_encoding : found->horizontal_encoding, " \n>> \nendobj\n");
     }
     return status || twin ? status : write_descendant(writer, *found, descendant);
 }

@@ -1,6 +1,8 @@
 // Fonts of the European code pages other than Latin-1. An encoding object tells viewers the letter
 // of each code, a character map the Unicode value for search and copy.
 #include <algorithm>
+#include <cstdio>
+#include <string>
 
 #include "writers/codes/unicode.h"
 #include "writers/pdf/font_widths.h"
@@ -12,14 +14,15 @@ namespace {
 struct EuropeanFont {
     int font;
     CodeSet codes;
-    int map_number;      // in the name of the character map
-    bool old_euro;       // maps 0x80 to the older euro sign too
-    const char* widths;  // of the characters 32 to 255
+    int map_number;       // in the name of the character map
+    bool old_euro;        // maps 0x80 to the older euro sign too
+    bool map_crlf;        // lines of the character map end with CR LF
+    const char* widths;   // of the characters 32 to 255
     const char* letters;  // where they are not those of Windows-1252
 };
 
 constexpr EuropeanFont kEuropeanFonts[] = {
-    {kFontLatin2, CodeSet::kLatin2, 2, false, nuv_widths_latin2,
+    {kFontLatin2, CodeSet::kLatin2, 2, false, false, nuv_widths_latin2,
      "161 /Aogonek\n163 /Lslash\n165 /Lcaron /Sacute\n169 /Scaron /Scedilla /Tcaron /Zacute\n"
      "174 /Zcaron /Zdotaccent\n177 /aogonek\n179 /lslash\n181 /lcaron /sacute\n"
      "185 /scaron /scedilla /tcaron /zacute\n"
@@ -31,7 +34,7 @@ constexpr EuropeanFont kEuropeanFonts[] = {
      "/edieresis /ecaron /iacute /icircumflex /dcaron /dmacron /nacute /ncaron /oacute "
      "/ocircumflex /ohungarumlaut /odieresis\n"
      "248 /rcaron /uring /uacute /uhungarumlaut /udieresis /yacute /tcedilla\n"},
-    {kFontLatin4, CodeSet::kLatin4, 4, true, nuv_widths_latin4,
+    {kFontLatin4, CodeSet::kLatin4, 4, true, false, nuv_widths_latin4,
      "161 /Aogonek /kra /Rcedilla\n165 /Itilde /Lcedilla /section\n"
      "169 /Scaron /Emacron /Gcedilla /Tbar\n174 /Zcaron\n177 /aogonek\n179 /rcedilla\n"
      "181 /itilde /lcedilla\n"
@@ -43,7 +46,7 @@ constexpr EuropeanFont kEuropeanFonts[] = {
      "/edieresis /edotaccent /iacute /icircumflex /imacron /dmacron /ncedilla /omacron /kcedilla "
      "/ocircumflex /otilde /odieresis\n"
      "248 /oslash /uogonek /uacute /ucircumflex /udieresis /utilde /umacron"},
-    {kFontCyrillic, CodeSet::kCyrillic, 5, true, nuv_widths_cyrillic,
+    {kFontCyrillic, CodeSet::kCyrillic, 5, true, false, nuv_widths_cyrillic,
      "161 /afii10023\n"
      "176 /afii10017 /afii10018 /afii10019 /afii10020 /afii10021 /afii10022 /afii10024 /afii10025 "
      "/afii10026 /afii10027 /afii10028 /afii10029 /afii10030 /afii10031 /afii10032 /afii10033 "
@@ -54,8 +57,8 @@ constexpr EuropeanFont kEuropeanFonts[] = {
      "/afii10082 /afii10083 /afii10084 /afii10085 /afii10086 /afii10087 /afii10088 /afii10089 "
      "/afii10090 /afii10091 /afii10092 /afii10093 /afii10094 /afii10095 /afii10096 /afii10097\n"
      "241 /afii10071\n"},
-    {kFontGreek, CodeSet::kGreek, 7, true, nuv_widths_greek,
-     "161 /quoteleft /quoteright\n175 /afii00208\n180 /tonos /dieresistonos /Alphatonos\n"
+    {kFontGreek, CodeSet::kGreek, 7, true, false, nuv_widths_greek,
+     " 161 /quoteleft /quoteright\n175 /afii00208\n180 /tonos /dieresistonos /Alphatonos\n"
      "184 /Epsilontonos /Etatonos /Iotatonos\n188 /Omicrontonos\n"
      "190 /Upsilontonos /Omegatonos /iotadieresistonos /Alpha /Beta /Gamma /Delta /Epsilon /Zeta "
      "/Eta /Theta /Iota /Kappa /Lambda /Mu /Nu /Xi /Omicron /Pi /Rho\n"
@@ -64,8 +67,8 @@ constexpr EuropeanFont kEuropeanFonts[] = {
      "/zeta /eta /theta /iota /kappa /lambda /mu /nu /xi /omicron /pi /rho /sigma1 /sigma /tau "
      "/upsilon /phi /chi /psi /omega /iotadieresis /upsilondieresis /omicrontonos /upsilontonos "
      "/omegatonos"},
-    {kFontTurkish, CodeSet::kLatin5, 9, false, nuv_widths_turkish,
-     "208 /Gbreve 221 /Idotaccent /Scedilla 240 /gbreve 253 /dotlessi /scedilla "},
+    {kFontTurkish, CodeSet::kLatin5, 9, false, true, nuv_widths_turkish,
+     " 208 /Gbreve 221 /Idotaccent /Scedilla 240 /gbreve 253 /dotlessi /scedilla "},
 };
 
 // ---- Character map
@@ -91,40 +94,44 @@ bool is_latin1(CodeSet codes, int code) {
 
 uint32_t unicode_of(CodeSet codes, int code) {
     if (code < 0xA0) return kWindowsCodes[code - 0x80];
+    if (is_latin1(codes, code)) return code;
     if (codes != CodeSet::kLatin5) {
         // A space and a hyphen in a scanned line are there to be seen.
         if (code == 0xA0) return ' ';
         if (code == 0xAD) return '-';
     }
     uint32_t unicode = 0;
-    const bool known = !is_latin1(codes, code) && nuv_ToUnicode(code, &unicode, 0, codes) == 0;
-    return known ? unicode : code;
+    return nuv_ToUnicode(code, &unicode, 0, codes) == 0 ? unicode : code;
 }
 
-int write_map_range(PdfWriter& writer, CodeSet codes, int first, int last) {
-    int status = PDF_write(writer, "<", Padded{static_cast<uint32_t>(first), 2, 16}, "> <",
-                           Padded{static_cast<uint32_t>(last), 2, 16}, "> [\n");
-    for (int code = first; !status && code <= last; ++code)
-        status = PDF_write(writer, "<", Padded{unicode_of(codes, code), 4, 16}, ">\n");
-    return status ? status : PDF_write(writer, "]\n");
+std::string hex(uint32_t value, int digits) {
+    char text[16];
+    std::snprintf(text, sizeof text, "<%0*X>", digits, value);
+    return text;
 }
 
-int write_map(PdfWriter& writer, const EuropeanFont& font) {
-    int status =
-        PDF_write(writer,
-                  "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n"
-                  "<< /Registry (Talvo)\n/Ordering (UCSL",
-                  font.map_number, ")\n/Supplement 0\n>> def\n/CMapName /Talvo-Identity-UCSL",
-                  font.map_number,
-                  " def\n/CMapType 2 def\n1 begincodespacerange\n<00> <ff>\nendcodespacerange\n",
-                  font.old_euro ? "1 beginbfchar\n<80> <20A0>\nendbfchar\n" : "",
-                  "3 beginbfrange\n<00> <7F> <0000>\n");
-    if (!status) status = write_map_range(writer, font.codes, 0x80, 0x9F);
-    if (!status) status = write_map_range(writer, font.codes, 0xA0, 0xFF);
-    return status ? status
-                  : PDF_write(writer,
-                              "endbfrange\nendcmap\nCMapName currentdict /CMap defineresource pop\n"
-                              "end\nend\n");
+std::string map_range(CodeSet codes, int first, int last) {
+    std::string range = hex(first, 2) + " " + hex(last, 2) + " [\n";
+    for (int code = first; code <= last; ++code)
+        range += hex(unicode_of(codes, code), 4) + "\n";
+    return range + "]\n";
+}
+
+std::string character_map(const EuropeanFont& font) {
+    const std::string name = "UCSL" + std::to_string(font.map_number);
+    std::string map =
+        "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n"
+        "<< /Registry (Talvo)\n/Ordering (" +
+        name + ")\n/Supplement 0\n>> def\n/CMapName /Talvo-Identity-" + name +
+        " def\n/CMapType 2 def\n1 begincodespacerange\n<00> <ff>\nendcodespacerange\n";
+    if (font.old_euro) map += "1 beginbfchar\n<80> <20A0>\nendbfchar\n";
+    map += "3 beginbfrange\n<00> <7F> <0000>\n" + map_range(font.codes, 0x80, 0x9F) +
+           map_range(font.codes, 0xA0, 0xFF) +
+           "endbfrange\nendcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+    if (font.map_crlf)
+        for (size_t at = 0; (at = map.find('\n', at)) != std::string::npos; at += 2)
+            map.insert(at, 1, '\r');
+    return map;
 }
 
 // ---- Font
@@ -145,7 +152,7 @@ int write_encoding(PdfWriter& writer, const EuropeanFont& font, int32_t object) 
     return status ? status
                   : PDF_write(writer, object,
                               " 0 obj\n<< /Type /Encoding\n/BaseEncoding /WinAnsiEncoding\n"
-                              "/Differences [ ",
+                              "/Differences [",
                               font.letters, "] \n>> \nendobj\n");
 }
 
@@ -157,10 +164,11 @@ int Add_Font_ToUni(PdfWriter& writer, int font, int32_t* object) {
                      [font](const EuropeanFont& european) { return european.font == font; });
     if (found == std::end(kEuropeanFonts)) return kPdfInconsistent;
 
-    constexpr uint32_t kMapSize = 1600;
+    const std::string text = character_map(*found);
     int32_t map;
     int status = PDF_CreateStreamObject(
-        writer, kMapSize, [&](PdfWriter& out) { return write_map(out, *found); }, true, &map);
+        writer, static_cast<uint32_t>(text.size()),
+        [&text](PdfWriter& out) { return PDF_write(out, text); }, true, &map);
     if (!status) status = GetAndReserveObject(writer, 2, object);
     const int32_t descriptor = *object + 1, encoding = *object + 2;
     if (!status) {

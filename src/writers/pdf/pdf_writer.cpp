@@ -1,8 +1,8 @@
 // The life of a PDF writer: its outputs, its settings, the pages handed to it, its end.
 //
 // A document needs all of its pages and its tail. So a page or an output that fails ends the
-// document, and the writer takes nothing more; a call that is refused for its arguments or because
-// it comes at the wrong time changes nothing.
+// document, and the writer takes nothing more; a thumbnail that fails is left out. A call that is
+// refused for its arguments or because it comes at the wrong time changes nothing.
 #include "writers/pdf/pdf_writer.h"
 
 #include <cstring>
@@ -37,16 +37,33 @@ int PDF_free_PDFmain(PdfWriter& writer) {
     return status;
 }
 
+template <typename Step>
+int run(Step&& step) {
+    try {
+        return step();
+    } catch (const std::bad_alloc&) {
+        return kPdfNoMemory;
+    }
+}
+
 /// Runs a step that writes. Its failure ends the document.
 template <typename Step>
 int write_or_close(PdfWriter& writer, Step&& step) {
-    int status;
-    try {
-        status = step();
-    } catch (const std::bad_alloc&) {
-        status = kPdfNoMemory;
-    }
+    const int status = run(step);
     if (status) PDF_free_PDFmain(writer);
+    return status;
+}
+
+/// Runs a step that the document can do without. Its failure takes back what it wrote.
+template <typename Step>
+int write_or_undo(PdfWriter& writer, Step&& step) {
+    const PdfWriter before = writer;
+    const int status = run(step);
+    if (!status) return 0;
+    if (KZOUT_seek(&writer.device, document_position(before)) == 0)
+        writer = before;
+    else
+        PDF_free_PDFmain(writer);
     return status;
 }
 
@@ -271,7 +288,7 @@ int PDF_SetThumbnail(PdfWriter* writer, const uint8_t* data, uint32_t length, in
         (bits != 24 && bits != 8) || (compression != kPlain && compression != kJpeg) ||
         !writer->device.handle)
         return kPdfBadArgument;
-    return write_or_close(*writer, [&] {
+    return write_or_undo(*writer, [&] {
         return PDF_Write_SetThumbnail(*writer, data, length, width, height, bits,
                                       compression == kJpeg);
     });

@@ -1,0 +1,133 @@
+// Detecting a page's skew and direction.
+//
+// Both are read off a clean page: only text blocks, each binarised by its own threshold, all else
+// white. The skew is measured twice, before and after that cleaning, and the smaller measurement
+// counts. The direction plug-in then sees the page straightened.
+#include <cmath>
+#include <cstdlib>
+
+#include "correction/correction.h"
+#include "correction/direction_plugin.h"
+#include "correction/second_pass.h"
+#include "imageprep/binarise.h"
+#include "imageprep/deskew.h"
+#include "imageprep/skew.h"
+
+namespace nuv {
+namespace {
+
+constexpr int kNoMemory = -100;
+constexpr int kBadArgument = -104;
+constexpr int kUnequalResolutions = -109;
+constexpr int kSkewNotDecided = 101;
+constexpr int kNoText = 102;  // skew not decided, and no point in asking for the direction
+constexpr int kDirectionNotDecided = 103;
+
+constexpr double kNotMeasured = 3.141592653589793;
+constexpr double kFirstFailed = 10.0;
+constexpr double kSmallestSkew = 0.0017453292519943296;  // 0.1 degree
+
+constexpr int32_t kCannotTell = 999;
+
+/// Measures the skew, positive for content turned clockwise; 0.0 on failure.
+int GetSkew(const TBM& page, double* angle) {
+    const int result = OCRSkew_Detect(pixels(page), page.bytes_per_line, page.width, page.height,
+                                      page.x_res, angle);
+    if (result == 0) {
+        *angle = -*angle;
+        return 0;
+    }
+    *angle = 0.0;
+    switch (result) {
+        case kSkewBadArgument:
+            return kBadArgument;
+        case kSkewNoMemory:
+            return kNoMemory;
+        case kSkewAreaTooSmall:
+        case kSkewRegionOutside:
+        case kSkewRegionSmall:
+        case kSkewBeyondLimit:
+            return kNoText;
+        default:
+            return kSkewNotDecided;
+    }
+}
+
+/// Second measurement and direction, on the cleaned page, which may be straightened in place.
+int DocDetect(const TBM& page, double* skew, int32_t* direction) {
+    int result = 0, warning = 0;
+    if (skew) {
+        double second = *skew;
+        result = GetSkew(page, &second);
+        if (result < 0) return result;
+        warning = result;
+        if (result == kNoText) direction = nullptr;
+        if (std::fabs(second) < std::fabs(*skew)) *skew = second;
+    }
+    if (direction) {
+        *direction = kCannotTell;
+        if (skew && std::fabs(*skew) >= kSmallestSkew &&
+            OCRDeskewRot_1(pixels(page), page.bytes_per_line, page.width, page.height, *skew, 0) !=
+                0)
+            return -1;
+        result = GetDOCDir(page, direction);
+        if (*direction == kCannotTell) {
+            *direction = 0;
+            warning = kDirectionNotDecided;
+        }
+        if (warning != 0 && result == 0) result = warning;
+    }
+    return result;
+}
+
+PageImage new_bilevel_like(const TBM& image) {
+    TBM page = image;
+    page.type = kTypeBilevel;
+    page.bytes_per_line = (image.width + 7) / 8;
+    page.data = new_bytes(pixel_bytes(page)).release();
+    return PageImage::adopt(page);
+}
+
+}  // namespace
+
+int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t flags) {
+    constexpr uint32_t kDropSmallSkew = 1, kBinariseFirst = 2;
+    if (!direction && !skew) return kBadArgument;
+    if (image.x_res != image.y_res) return kUnequalResolutions;
+    if (skew) *skew = kNotMeasured;
+
+    PageImage page = new_bilevel_like(image);
+    if (page.empty()) return kNoMemory;
+
+    PageImage source = PageImage::borrow(image);
+    const bool palette = image.type == kTypePalette4 || image.type == kTypePalette8;
+    const bool continuous = image.type == kTypeGray || image.type == kTypeColour;
+    if (palette || (continuous && (flags & kBinariseFirst))) {
+        const int result =
+            KZ_nitbina(image, pixels(page.record), page.record.bytes_per_line, nullptr);
+        if (result < 0) return result;
+        source = std::move(page);
+        page = new_bilevel_like(image);
+        if (page.empty()) return kNoMemory;
+    } else if (!continuous && image.type != kTypeBilevel) {
+        return kBadArgument;
+    }
+
+    ByteBlock work = new_bytes(kSecondPassWork);
+    if (!work) return kNoMemory;
+    XbinContext context;
+    int result = KZ_spxbinpre(source.record, pixels(page.record), page.record.bytes_per_line,
+                              work.get(), kSecondPassWork, &context);
+    if (result < 0) return result;
+    if (skew && GetSkew(page.record, skew) > 0) *skew = kFirstFailed;
+    result = KZ_spxbinpost(context, nullptr, 0);
+    if (result < 0) return result;
+    work.reset();
+    source.reset();
+
+    result = DocDetect(page.record, skew, direction);
+    if ((flags & kDropSmallSkew) && skew && std::fabs(*skew) < kSmallestSkew) *skew = 0.0;
+    return result;
+}
+
+}  // namespace nuv

@@ -1,0 +1,101 @@
+// Finding, calling and releasing the direction plug-in.
+//
+// There is one bundle for Japanese, English and the European languages and one for each other Asian
+// language; the entry point is chosen by the languages and by whether tables are looked for.
+#include "correction/direction_plugin.h"
+
+#include <string>
+
+#include "correction/correction.h"
+#include "platform/platform.h"
+
+namespace nuv {
+namespace {
+
+constexpr int kNoBundle = -1008;
+constexpr int kBadArgument = -104;
+
+using DirectionEntry = int (*)(const OcrImage* page, int32_t* direction);
+
+struct {
+    Bundle* hdirfindDLL = nullptr;
+    DirectionEntry DoRcgDocDir = nullptr;
+} plugin;
+
+// Bits of the language word.
+constexpr uint32_t kJapanese = 1 << 0, kEnglish = 1 << 1, kChinese = 1 << 2, kKorean = 1 << 20;
+constexpr uint32_t kEuropean = 0x1FFF8 | kEnglish;
+constexpr uint32_t kTraditional = 1 << 8;  // of the second word
+
+struct Detector {
+    const char* bundle;
+    std::string entry;
+};
+
+/// No bundle for a language without a detector.
+Detector detector_for(uint32_t language, uint32_t language2, int table_mode) {
+    constexpr const char* kCommon = "Pelorix.Kestrin.dirfind20";
+    language &= ~0x80000000u;
+    const std::string table = table_mode ? "F_" : "";
+    if (language == kJapanese) return {kCommon, table + "OcrRecognizeDirection_J"};
+    if (language == (kJapanese | kEnglish)) return {kCommon, table + "OcrRecognizeDirection"};
+    switch (language & ~kEnglish) {
+        case kChinese:
+            if (language2 & kTraditional)
+                return {"Pelorix.Kestrin.dirfind20ct", "OcrRecognizeDirection_CT"};
+            return {"Pelorix.Kestrin.dirfind20cn", "OcrRecognizeDirection_CN"};
+        case kKorean:
+            return {"Pelorix.Kestrin.dirfind20kr", "OcrRecognizeDirection_KR"};
+    }
+    if ((language & kEuropean) && !(language & ~kEuropean))
+        return {kCommon, table + "OcrRecognizeDirection_E"};
+    return {nullptr, ""};
+}
+
+}  // namespace
+
+int KZ_PPROCopen(uint32_t language, uint32_t language2, uint32_t options, int table_mode) {
+    constexpr uint32_t kRotate = 1 << 2;
+    if (!(options & kRotate)) return 0;
+    const Detector detector = detector_for(language, language2, table_mode);
+    if (!detector.bundle) return kBadArgument;
+    if (!plugin.hdirfindDLL) plugin.hdirfindDLL = nuv_MacLoadFramework(detector.bundle);
+    if (!plugin.hdirfindDLL) return kNoBundle;
+    plugin.DoRcgDocDir =
+        reinterpret_cast<DirectionEntry>(bundle_symbol(plugin.hdirfindDLL, detector.entry.c_str()));
+    if (!plugin.DoRcgDocDir) {
+        KZ_PPROCclose();
+        return kNoBundle;
+    }
+    return 0;
+}
+
+int KZ_PPROCclose() {
+    if (plugin.hdirfindDLL) bundle_release(plugin.hdirfindDLL);
+    plugin = {};
+    return 0;
+}
+
+int GetDOCDir(const TBM& page, int32_t* direction) {
+    constexpr int kNotDecided = 103, kPluginFailed = -110;
+    constexpr int kCannotTell = 999;  // as a direction
+    if (page.type != kTypeBilevel) return kBadArgument;
+    if (!direction) return 0;
+    if (!plugin.DoRcgDocDir) return -1;
+
+    const OcrImage image = ocr_image(page);
+    const int answer = plugin.DoRcgDocDir(&image, direction);
+    if (answer == 0 && *direction != kCannotTell) return 0;
+    *direction = 0;
+    switch (answer) {
+        case 0:
+        case 5:
+            return kNotDecided;
+        case 1:
+            return kBadArgument;
+        default:
+            return kPluginFailed;
+    }
+}
+
+}  // namespace nuv

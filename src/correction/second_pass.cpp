@@ -1,0 +1,223 @@
+// Second binarisation of a page, block by block.
+#include "correction/second_pass.h"
+
+#include <bit>
+#include <cstring>
+
+#include "common/bitrect.h"
+#include "common/daof.h"
+#include "imageprep/binarise.h"
+#include "imageprep/binarise_edges.h"
+#include "layout/page_layout.h"
+
+namespace nuv {
+namespace {
+
+constexpr int kNoMemory = -100;
+constexpr int kTooSmall = -101;
+constexpr int kBadArgument = -104;
+
+/// Room for the merged list where the caller gives none.
+constexpr uint32_t kMergedListSize = 1 << 19;
+
+/// Where a block of the merged list was found, at entry byte 30 until it is binarised.
+constexpr uint32_t kFromPage = 0, kFromEdges = 1;
+
+constexpr uint8_t kReversedText = 1;  // entry byte 39
+
+AreaRect entry_rect(const uint8_t* entry) {
+    return {get_u16(entry + 2), get_u16(entry + 4), get_u16(entry + 6), get_u16(entry + 8)};
+}
+
+bool meet(const AreaRect& a, const AreaRect& b) {
+    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
+           b.y < a.y + a.height;
+}
+
+/// Whether an entry meets any of the first `count` of the record, the page's own left out.
+bool check_overlap(const uint8_t* record, uint32_t count, const uint8_t* entry) {
+    for (uint32_t i = 1; i < count; i++)
+        if (meet(entry_rect(daof_entry(record, i)), entry_rect(entry))) return true;
+    return false;
+}
+
+/// The text blocks of both lists as one flat list behind the page's own entry.
+int conbineDAOF(uint8_t* record, uint32_t capacity, const XbinContext& context) {
+    constexpr uint32_t kSmallest = kDaofHeaderSize + kDaofEntrySize + 1;
+    if (capacity < kSmallest) return kTooSmall;
+
+    uint32_t count = 0;
+    const auto append = [&](const uint8_t* entry, uint32_t source) {
+        const uint32_t end = kDaofHeaderSize + kDaofEntrySize * (count + 1);
+        if (end > capacity) return false;
+        uint8_t* copy = daof_entry(record, count++);
+        std::memcpy(copy, entry, kDaofEntrySize);
+        put_u16(copy + 30, source);
+        put_u32(record, end);
+        return true;
+    };
+
+    std::memset(record, 0, kDaofHeaderSize);
+    put_u32(record, kDaofHeaderSize);
+    const TBM& image = *context.image;
+    put_u16(record + 6, static_cast<uint32_t>(image.width));
+    put_u16(record + 8, static_cast<uint32_t>(image.height));
+    put_u16(record + 10, static_cast<uint32_t>(image.x_res));
+
+    const uint8_t* first = context.page_list ? context.page_list : context.edge_list;
+    if (first && daof_entry_count(first) > 0) append(daof_entry(first, 0), kFromPage);
+
+    if (context.page_list) {
+        for (uint32_t i = 1; i < daof_entry_count(context.page_list); i++) {
+            const uint8_t* entry = daof_entry(context.page_list, i);
+            if (is_text_kind(entry_kind(entry)) && !append(entry, kFromPage)) return kTooSmall;
+        }
+    }
+    if (context.edge_list) {
+        const uint32_t from_page = count;
+        for (uint32_t i = 1; i < daof_entry_count(context.edge_list); i++) {
+            const uint8_t* entry = daof_entry(context.edge_list, i);
+            if (!is_text_kind(entry_kind(entry)) || check_overlap(record, from_page, entry))
+                continue;
+            if (!append(entry, kFromEdges)) return kTooSmall;
+        }
+    }
+    put_u16(record + 4, count);
+    return 0;
+}
+
+/// Widens one side pair of a block by `growth`, or by the one pixel that is left.
+void grow(int32_t* position, int32_t* size, int32_t limit, int32_t growth) {
+    const int32_t before = *position == 1 ? 1 : *position == 0 ? 0 : growth;
+    *position -= before;
+    *size += before;
+    const int32_t left = limit - (*position + *size);
+    if (left > 0) *size += left == 1 ? 1 : growth;
+}
+
+/// Whether more than half of a rectangle is black.
+bool check_revbw(const TBM& image, const AreaRect& r) {
+    if (r.width < 1 || r.height < 1) return false;
+    const int first = r.x / 8, last = (r.x + r.width - 1) / 8;
+    const unsigned first_mask = 0xFFu >> (r.x % 8);
+    const unsigned last_mask = 0xFFu << (7 - (r.x + r.width - 1) % 8) & 0xFF;
+    int64_t black = 0;
+    for (int y = r.y; y < r.y + r.height; y++) {
+        const uint8_t* row = pixels(image) + int64_t{y} * image.bytes_per_line;
+        for (int b = first; b <= last; b++) {
+            unsigned bits = row[b];
+            if (b == first) bits &= first_mask;
+            if (b == last) bits &= last_mask;
+            black += std::popcount(bits);
+        }
+    }
+    return 2 * black > int64_t{r.width} * r.height;
+}
+
+/// Binarises one block into its place. Whether its text was light on dark.
+bool rebina_block(const TBM& image, const AreaRect& r, bool from_edges, uint8_t* out,
+                  int32_t out_bytes_per_line) {
+    if (image.type == kTypeBilevel) {
+        KRJlib_CopyBWRect(image, out, out_bytes_per_line, r.x, r.y, r.width, r.height);
+        TBM page = image;
+        page.data = out;
+        page.bytes_per_line = out_bytes_per_line;
+        if (!from_edges || !check_revbw(page, r)) return false;
+        KRJlib_ReverseBWRect(page, r.x, r.y, r.width, r.height);
+        return true;
+    }
+    constexpr int kNiSearch = 1;
+    nit_mode(from_edges ? kNitSmooth | kNitFindReversed : kNitSmooth, kNiSearch, -1.0f);
+    const ImageWindow window{pixels(image), image.bytes_per_line, image.height, r.x, r.y, r.width,
+                             r.height};
+    int reversed = 0;
+    nit_binacore(window, out, out_bytes_per_line, bits_per_pixel(image.type), 1, &reversed);
+    return reversed != 0;
+}
+
+int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_per_line) {
+    if (image.type != kTypeBilevel && image.type != kTypeGray && image.type != kTypeColour)
+        return kBadArgument;
+    const int resolution = get_u16(record + 10);
+    const int growth = resolution >= 300 ? 2 : resolution >= 150 ? 1 : 0;
+    std::memset(out, 0,
+                static_cast<size_t>(image.height) * static_cast<size_t>(out_bytes_per_line));
+
+    for (uint32_t i = 0; i < daof_entry_count(record); i++) {
+        uint8_t* entry = daof_entry(record, i);
+        const bool from_edges = get_u16(entry + 30) == kFromEdges;
+        put_u16(entry + 30, 0);
+        if (!is_text_kind(entry_kind(entry)) && entry_kind(entry) != kBlockOtherText) continue;
+        AreaRect r = entry_rect(entry);
+        if (!from_edges && growth > 0) {
+            grow(&r.x, &r.width, image.width, growth);
+            grow(&r.y, &r.height, image.height, growth);
+            put_u16(entry + 2, static_cast<uint32_t>(r.x));
+            put_u16(entry + 4, static_cast<uint32_t>(r.y));
+            put_u16(entry + 6, static_cast<uint32_t>(r.width));
+            put_u16(entry + 8, static_cast<uint32_t>(r.height));
+        }
+        if (rebina_block(image, r, from_edges, out, out_bytes_per_line)) entry[39] |= kReversedText;
+    }
+    return 0;
+}
+
+}  // namespace
+
+int KZ_spxbinpre(const TBM& image, uint8_t* out, int32_t out_bytes_per_line, uint8_t* work,
+                 uint32_t work_size, XbinContext* context) {
+    if (!work || work_size < kSecondPassWork || !context) return kBadArgument;
+    *context = {nullptr, nullptr, work, work_size, out, out_bytes_per_line, &image};
+
+    // A failed analysis just leaves its list out.
+    const auto find_blocks = [&](const TBM& page) -> uint8_t* {
+        uint8_t* list = context->rest;
+        if (KZ_spBSexec(page, nullptr, list, context->rest_size) != 0) return nullptr;
+        context->rest += daof_used(list);
+        context->rest_size -= daof_used(list);
+        return list;
+    };
+
+    TBM bilevel = image;
+    bilevel.data = out;
+    bilevel.bytes_per_line = out_bytes_per_line;
+    bilevel.type = kTypeBilevel;
+    if (KZ_spMakeEdge(image, out, out_bytes_per_line) == 0)
+        context->edge_list = find_blocks(bilevel);
+
+    if (image.type != kTypeBilevel) {
+        const int result = KZ_nitbina(image, out, out_bytes_per_line, nullptr);
+        if (result < 0) return result;
+    }
+    context->page_list = find_blocks(image.type == kTypeBilevel ? image : bilevel);
+    return 0;
+}
+
+int KZ_spxbinpost(const XbinContext& context, uint8_t* record, uint32_t capacity) {
+    ByteBlock own;
+    if (!record) {
+        record = context.rest;
+        capacity = context.rest_size;
+        if (capacity < kMergedListSize) {
+            own = new_bytes(kMergedListSize);
+            if (!own) return kNoMemory;
+            record = own.get();
+            capacity = kMergedListSize;
+        }
+    }
+    const int result = conbineDAOF(record, capacity, context);
+    if (result != 0) return result;
+    return rebina(record, *context.image, context.out, context.out_bytes_per_line);
+}
+
+int KZ_spxbinaDAOFcore(const TBM& image, uint8_t* out, int32_t out_bytes_per_line, uint8_t* record,
+                       uint32_t capacity) {
+    const ByteBlock work = new_bytes(kSecondPassWork);
+    if (!work) return kNoMemory;
+    XbinContext context;
+    const int result =
+        KZ_spxbinpre(image, out, out_bytes_per_line, work.get(), kSecondPassWork, &context);
+    return result != 0 ? result : KZ_spxbinpost(context, record, capacity);
+}
+
+}  // namespace nuv

@@ -1,0 +1,97 @@
+// Calls that answer what a page holds, without making a page: direction and skew, and the analysis
+// record with its text.
+#include "common/daof.h"
+#include "correction/correction.h"
+#include "front/analysis.h"
+#include "front/guard.h"
+#include "front/page_makers.h"
+#include "front/page_road.h"
+#include "front/results.h"
+#include "front/setup.h"
+#include "ocr/recognition.h"
+
+namespace nuv {
+namespace {
+
+constexpr int kSkewNotDecided = 101, kNoTextForSkew = 102;
+constexpr uint32_t kFocusBinarise = 1 << 0;
+
+int KZ_spmakeDAOF(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
+                  uint32_t language, uint32_t processing) {
+    PageImage work;
+    const int result = KZ_spbinaDAOF(image, &work, area, buffer, capacity, processing, nullptr);
+    if (result != 0 || (language & kNoOcr)) return result;
+    return KZ_spmakeOCROF(buffer, capacity, work.record, language);
+}
+
+/// Turns the page upright and straight; a page that can't be corrected stays as it is.
+void correct_pixels(PageImage& page, int32_t direction, double skew, uint32_t* processing) {
+    const size_t room = pixel_bytes(page.record);
+    if (page.record.type != kTypeBilevel &&
+        ((setup.nuvextfocus & kFocusBinarise) || !(*processing & kProcessSecondPass))) {
+        if (binarise_over_pixels(page.record) < 0) return;
+        *processing &= ~kProcessDespeckle;
+    }
+    TBM straight{};
+    if (KZ_TBMcorrect(&page.record, &straight, skew, direction, 0) == 0)
+        adopt_corrected(page, PageImage::adopt(straight), room);
+}
+
+int detect_and_analyse(const TBM& image, uint8_t* buffer, uint32_t capacity, int32_t* direction,
+                       double* skew, uint32_t flags) {
+    constexpr uint32_t kKeepPixels = 1;  // no speck removal, no halving
+    uint32_t language = OCRgetlang();
+    uint32_t processing = nuvcv2_mode[kModeProcessing];
+    if (flags & kKeepPixels) processing &= ~kProcessDespeckle;
+
+    PageImage page = PageImage::borrow(image);
+    if (direction || skew) {
+        const int result = KZ_spDocDetect(image, direction, skew, processing);
+        if (result != 0 && result != kSkewNotDecided && result != kNoTextForSkew)
+            language |= kNoOcr;
+        const int32_t turn = direction ? *direction : 0;
+        const double angle = skew ? *skew : 0.0;
+        if (!(language & kNoOcr) && (angle != 0.0 || turn != 0))
+            correct_pixels(page, turn, angle, &processing);
+    }
+    if (!(language & kNoOcr))
+        return KZ_spmakeDAOF(page.record, nullptr, buffer, capacity, language, processing);
+    return capacity == 0 ? kNotPossible : KZ_spmakedummyDAOF(page.record, buffer, capacity);
+}
+
+}  // namespace
+}  // namespace nuv
+
+using namespace nuv;
+
+int NUVD_spdetect(const TBM* image, int32_t* direction, double* skew) {
+    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
+    if (!image || !readable_page_image(*image)) return kBadArgument;
+    return guarded(kNoMemory, [&] {
+        return KZ_spDocDetect(*image, direction, skew, nuvcv2_mode[kModeProcessing]);
+    });
+}
+
+int NUVD_spcreateDAOF(const TBM* image, const AreaRect* area, void* buffer, uint32_t capacity) {
+    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
+    if (!image || !buffer || !readable_page_image(*image)) return kBadArgument;
+    if (image->x_res != image->y_res) return kNotPossible;
+    return guarded(kNoMemory, [&] {
+        return KZ_spmakeDAOF(*image, area, static_cast<uint8_t*>(buffer), capacity, OCRgetlang(),
+                             0);
+    });
+}
+
+int NUVE_spcreateDAOF(const TBM* image, void* buffer, uint32_t capacity, int32_t* direction,
+                      double* skew, uint32_t flags) {
+    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
+    if (!image || !buffer || !readable_page_image(*image)) return kBadArgument;
+    if (!(setup.nuvextoption & kOptionRotate)) direction = nullptr;
+    if (!(setup.nuvextoption & kOptionDeskew)) skew = nullptr;
+    if (direction) *direction = 0;
+    if (skew) *skew = 0.0;
+    return guarded(kNoMemory, [&] {
+        return detect_and_analyse(*image, static_cast<uint8_t*>(buffer), capacity, direction, skew,
+                                  flags);
+    });
+}

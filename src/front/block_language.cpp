@@ -1,0 +1,47 @@
+// One language of the setup serves every block; where a Western and an East Asian language are set,
+// each block's own characters decide.
+#include "front/block_language.h"
+
+#include "common/daof.h"
+#include "front/results.h"
+#include "language/labels.h"
+#include "ocr/languages.h"
+
+namespace nuv {
+namespace {
+
+constexpr uint32_t kLanguageByte = 36;
+constexpr uint16_t kJapanese = 2;
+
+template <typename Change>
+void for_each_text(uint8_t* record, Change change) {
+    for (uint32_t i = 0; i < daof_entry_count(record); i++) {
+        uint8_t* entry = daof_entry(record, i);
+        const uint16_t kind = entry_kind(entry);
+        if (is_text_kind(kind) || kind == kBlockOtherText) change(entry[kLanguageByte]);
+    }
+}
+
+}  // namespace
+
+int KZ_splangDetect(const TBM& image, uint8_t* record) {
+    const OcrLangSettings& languages = KZ_OCRgetinfo();
+    uint16_t code = languages.euro_group ? languages.euro_group : languages.asian_code;
+    if (languages.euro_group && languages.asian_code) {
+        if (image.type != kTypeBilevel || image.x_res != image.y_res) return kBadArgument;
+        code = languages.asian_code;
+        if (EJ_SetLangAll(ocr_image(image), record) != -1) {
+            // The East Asian label is the Japanese engine's code.
+            if (code != kJapanese) {
+                for_each_text(record, [code](uint8_t& language) {
+                    if (language == kLabelEastAsian) language = static_cast<uint8_t>(code);
+                });
+            }
+            return 0;
+        }
+    }
+    for_each_text(record, [code](uint8_t& language) { language = static_cast<uint8_t>(code); });
+    return 0;
+}
+
+}  // namespace nuv

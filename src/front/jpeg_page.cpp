@@ -1,0 +1,113 @@
+// A JPEG page keeps its own bytes wherever it can: it is decoded only to be recognised, corrected,
+// or made into another kind of page, and encoded again only when its pixels changed.
+#include "front/jpeg_page.h"
+
+#include <sys/stat.h>
+
+#include "compress/adapters.h"
+#include "front/guard.h"
+#include "front/outputs.h"
+#include "front/page_makers.h"
+#include "front/page_road.h"
+#include "front/results.h"
+#include "front/setup.h"
+
+namespace nuv {
+namespace {
+
+constexpr size_t kTextLayerRoom = 1 << 20;  // behind the page's JPEG data
+constexpr uint32_t kTextPage = 1;
+
+int decode(const JpegSource& source, bool pixels_too, PageImage* page) {
+    TBM image{};
+    const int result = source.path ? KZ_JPG2TBM(source.path, 0, &image, pixels_too)
+                                   : KZ_JPGmem2TBM(source.data, source.size, &image, pixels_too);
+    *page = PageImage::adopt(image);
+    return result;
+}
+
+/// 0 when the file can't be measured.
+uint32_t file_length(const char* path) {
+    struct stat info;
+    if (stat(path, &info) != 0 || info.st_size > INT32_MAX) return 0;
+    return static_cast<uint32_t>(info.st_size);
+}
+
+/// Wraps the JPEG bytes unchanged. The page's pixels, if any, are recognised.
+int embed(const JpegSource& source, PageImage& page, uint32_t language) {
+    const uint32_t length = source.path ? file_length(source.path) : source.size;
+    if (length == 0) return kContainerFailed;
+    const size_t size = length + kTextLayerRoom;
+    const ByteBlock buffer = new_bytes(size);
+    if (!buffer) return kNoPageBuffer;
+    const uint32_t capacity = static_cast<uint32_t>(size);
+    const int result =
+        KZ_spmakeTYPE0jpgX(source.path ? outputfile(source.path) : outputmem(source.data), length,
+                           page, buffer.get(), capacity, language, nuvcv2_mode);
+    return result != 0 ? result : KZ_nuvpageproc(buffer.get(), capacity);
+}
+
+int KZ_makeJPEGnuv(const JpegSource& source) {
+    uint32_t language = OCRgetlang();
+    uint32_t type = setup.nuv_type;
+    const bool correct = setup.nuvextoption & (kOptionDeskew | kOptionRotate);
+    bool make = type != 0 || correct;  // build a page from pixels
+
+    const auto without_ocr = [&] {
+        language |= kNoOcr;
+        if (type == kTextPage) return;
+        type = 0;
+        make = false;
+    };
+
+    PageImage page;
+    int result = decode(source, make || !(language & kNoOcr), &page);
+    if (result == kNoMemory && type != kTextPage && page.record.width > 0)
+        without_ocr();  // too large to be decoded, yet it can be embedded
+    else if (result != 0)
+        return result;
+
+    if (KZ_TBMchecksize(page.record, type) != 0) {
+        without_ocr();
+    } else if (page.record.x_res != page.record.y_res && type != kTextPage) {
+        type = 0;
+        if (!correct) make = false;
+    }
+
+    if (make) {
+        if (correct) {
+            PageImage corrected;
+            result = DoPreproc(page.record, &corrected, nullptr, setup.nuvextoption);
+            if (result < 0) return result;
+            if (result > 0)
+                without_ocr();
+            else if (corrected.empty())
+                make = false;
+            else
+                page = std::move(corrected);
+        }
+        if (type != 0) {
+            result = KZ_spmake(page.record, nullptr, type, language);
+            if (result != kNotPossible || type == kTextPage) return result;
+            type = 0;
+            language |= kNoOcr;
+        }
+        if (make) return KZ_spmake(page.record, nullptr, 0, language);
+    }
+    return embed(source, page, language);
+}
+
+}  // namespace
+
+int add_jpeg(const JpegSource& source) {
+    const uint32_t state = setup.NUV_setupFlg;
+    if (state == kStateText || state == kStateReserved) {
+        PageImage page;
+        const int result = guarded(kNoMemory, [&] { return decode(source, true, &page); });
+        return result != 0 ? result : NUVC_spmake(&page.record, nullptr);
+    }
+    const int result = guarded(kNoMemory, [&] { return KZ_makeJPEGnuv(source); });
+    return result < 0 ? KZ_errorproc(result, state) : 0;
+}
+
+}  // namespace nuv

@@ -1,0 +1,29 @@
+// Which script a text block is written in.
+//
+// Latin text is told from East Asian text without reading it. Latin characters are narrower than
+// the line is high, take few strokes, and come in several heights: capitals and ascenders reach up
+// to one line, the small letters to another, and some hang below the baseline. East Asian
+// characters are square, take many strokes, and fill the line from top to bottom.
+#pragma once
+
+#include "language/text_block.h"
+
+namespace nuv {
+
+enum class Script {
+    kNoText,
+    kEastAsian,
+    kWestern,
+    kUndecided,
+};
+
+struct ScriptVerdict {
+    Script script;
+    bool single_line = false;  // it rests on one line
+    bool set_aside = false;    // the block has other lines, which look different in size
+};
+
+/// Straightens the block's boxes, too.
+ScriptVerdict script_of(TextBlock& block);
+
+}  // namespace nuv

@@ -1,0 +1,76 @@
+// What the stages of one layout analysis share beside the node tree: sizes derived from the page's
+// resolution, settings, the reduced page map, and scratch arrays.
+//
+// The engine analyses one page at a time; `settings` is set up at the start of each run. The H and
+// V sizes are always equal in value, yet each formula names the one it was made with.
+#pragma once
+
+#include <cstdint>
+
+#include "common/image.h"
+#include "layout/nodes/nodes.h"
+
+namespace nuv::layout {
+
+/// The page reduced by 1, 2 or 4 to a byte a pixel, with white margins: 0 white, 1 black; contour
+/// tracing writes codes of its own into it.
+struct ReducedMap {
+    int x_origin, y_origin;  // page column (rounded down to a byte) and row of the analysed area
+    int width, height;       // with margins
+    uint8_t** rows;          // width + 1 bytes each
+};
+
+struct Settings {
+    // The run.
+    OcrImage scimg;     // the page
+    AreaRect trect;     // the analysed area
+    uint32_t spm_flag;  // optional stages, see SpecMode
+    int DOCUMENT_T;     // writing direction: 0 horizontal, 1 vertical, 2 decided per section, 3
+                        // automatic
+    int COLUMN_STYLE;   // 1 or 2
+    RectBlock* firstblock;
+    SectionBlock* firstsectionblock;
+    SingleDot *first_single, *current_single;  // the page's isolated pixels: head and tail
+
+    // Sizes in map pixels, from the resolution.
+    int SCAN_DPI, HSCALE_RATIO, VSCALE_RATIO;
+    int MAXFONT;                   // one inch in page pixels
+    int MAXFONT_HRI, MAXFONT_VRI;  // one inch
+    int MAXFONT_HRI15, MAXFONT_VRI15;
+    int HSPOINT10, VSPOINT10;  // ten times 1/24 inch
+    int HSPOINTI, VSPOINTI;
+    int HSFONT10, VSFONT10;  // ten times 1/6 inch
+    int HSFONT, VSFONT, HSFONT05, VSFONT05, HSFONT15, VSFONT15, HSFONT2, VSFONT2;
+    int HSFONT064, VSFONT064;
+    int PAIRT;  // shortest long white run
+
+    // Character size, measured by the first level.
+    int text_length, text_width;  // ten times the mean height and width of the page's text
+    int total_text;
+    int C_SIZE, C_SIZE15, C_SIZE2, C_SIZE3, C_SIZE4;
+    // From this size on a block is a picture outright; 0 until the first block is analysed.
+    int picture_height, picture_width;
+
+    // The map, and the first and last page column or row of each map column or row.
+    ReducedMap reduce_image;
+    int IMAGE_WIDTH, IMAGE_HEIGHT;
+    uint16_t *h1_table, *h2_table, *v1_table, *v2_table;
+
+    // Scratch of any stage, one block: contents hold only within one operation.
+    int LIST_SIZE;
+    int16_t *pub_list1, *pub_list2, *pub_list3, *pub_list4;
+
+    // Set by sectioning for the container at hand, read by line building.
+    int column_condition, loose_gap;
+    int mid_h;  // typical text height of the table at hand
+};
+extern Settings settings;
+
+/// Whether an optional stage is on. The presets: none, kTableMode1, kTableMode2.
+inline bool spec_mode(int bit) {
+    return (settings.spm_flag >> bit & 1) != 0;
+}
+inline constexpr uint32_t kTableMode1 = 0x820730;
+inline constexpr uint32_t kTableMode2 = 0x8005B0;
+
+}  // namespace nuv::layout

@@ -1,0 +1,185 @@
+// Makes the records of a section tree.
+#include "layout/order/records.h"
+
+#include "layout/nodes/arena.h"
+#include "layout/nodes/geometry.h"
+#include "layout/order/predicates.h"
+
+namespace nuv::layout {
+namespace {
+
+/// What becomes of a non-text section.
+enum class Part { kTable, kFrame, kHalftone, kPicture, kRule, kGround, kNone };
+
+Part part_of(const SectionBlock& section) {
+    if (section.kind & kTable) return Part::kTable;
+    if (section.kind & kFrame) return Part::kFrame;
+    if (section.kind & kHalftone) return Part::kHalftone;
+    if (section.kind & kPicture) return Part::kPicture;
+    if (section.kind & (kHorizontalRule | kVerticalRule)) return Part::kRule;
+    if (section.kind & kGround) return Part::kGround;
+    return Part::kNone;
+}
+
+/// Records for what the section holds: at least as many as there will be.
+int count_members(const SectionBlock& section) {
+    int count = count_section(section.text_head);
+    for (const SectionBlock* s = section.nt_head; s != nullptr; s = s->next) {
+        switch (part_of(*s)) {
+            case Part::kTable:
+                count += 1 + count_section(s->text_head);
+                break;
+            case Part::kFrame:
+            case Part::kHalftone:
+            case Part::kPicture:
+                count += 1 + count_members(*s);
+                break;
+            case Part::kRule:
+                count++;
+                break;
+            case Part::kGround:
+                count += count_members(*s);
+                break;
+            case Part::kNone:
+                break;
+        }
+    }
+    return count;
+}
+
+int64_t area_of(const ErectRect& r) {
+    return int64_t{r.width} * r.height;
+}
+
+RecordKind text_kind(const SectionBlock& text) {
+    if (text.kind & kTitleBit) return RecordKind::kTitle;
+    if (text.sflags & kCaption) return RecordKind::kCaption;
+    if (text.sflags & kCaptionBefore) return RecordKind::kCaptionBefore;
+    return RecordKind::kText;
+}
+
+RecordKind picture_kind(const SectionBlock& picture, const OrderRecord& parent) {
+    if (picture.sflags & kStrokeSection) return RecordKind::kStrokePicture;
+    constexpr int kNoiseBit = 0x800;
+    if (picture.kind & kNoiseBit) return RecordKind::kNoise;
+    return is_picture(parent.kind) ? RecordKind::kInnerPicture : RecordKind::kPicture;
+}
+
+class RecordMaker {
+  public:
+    RecordMaker(const AreaRect& page, std::span<OrderRecord> room) : page_(page), room_(room) {}
+
+    OrderRecord* make(SectionBlock* section, RecordKind kind, OrderRecord* parent) {
+        if (made_ == room_.size()) nrerror(kArenaFull);  // can't be: they were counted
+        OrderRecord* record = &room_[made_++];
+        *record = {};
+        static_cast<ErectRect&>(*record) = *section;
+        record->section = section;
+        record->parent = parent;
+        record->kind = kind;
+        record->order = static_cast<uint16_t>(section->order);
+        record->direction = section->dir;
+        record->line_count = section->line_count;
+        return record;
+    }
+
+    /// What `section` holds joins what `parent` has already.
+    void add_members(const SectionBlock& section, OrderRecord* parent) {
+        add_texts(section, parent);
+        for (SectionBlock* s = section.nt_head; s != nullptr; s = s->next)
+            add_nontext(s, parent);
+    }
+
+    std::span<OrderRecord> made() const { return room_.first(made_); }
+
+  private:
+    void add_texts(const SectionBlock& section, OrderRecord* parent) {
+        for (SectionBlock* text = section.text_head; text != nullptr; text = text->next) {
+            const RecordKind kind =
+                is_too_small(*text, *parent, section) ? RecordKind::kSmallText : text_kind(*text);
+            append_node(parent->texts(), make(text, kind, parent));
+        }
+    }
+
+    void add_nontext(SectionBlock* s, OrderRecord* parent) {
+        const auto add = [&](RecordKind kind) {
+            OrderRecord* record = make(s, kind, parent);
+            append_node(parent->nontexts(), record);
+            return record;
+        };
+        switch (part_of(*s)) {
+            case Part::kTable:
+                add_texts(*s, add(RecordKind::kTable));
+                break;
+            case Part::kFrame:
+                add_members(*s, add(RecordKind::kFrame));
+                break;
+            case Part::kHalftone:
+                add_members(*s, add(is_picture(parent->kind) ? RecordKind::kInnerHalftone
+                                                             : RecordKind::kHalftone));
+                break;
+            case Part::kPicture: {
+                const RecordKind kind = picture_kind(*s, *parent);
+                if (kind == RecordKind::kStrokePicture && parent->kind == kind &&
+                    ocrIsSameRO(*s, room_[made_ - 1]))
+                    add_members(*s, parent);  // the same picture once more
+                else
+                    add_members(*s, add(kind));
+                break;
+            }
+            case Part::kRule:
+                add(s->kind & kVerticalRule ? RecordKind::kVerticalRule
+                                            : RecordKind::kHorizontalRule);
+                break;
+            case Part::kGround:
+                add_members(*s, parent);
+                break;
+            case Part::kNone:
+                break;
+        }
+    }
+
+    /// Text in a picture, unless its lines are regular, is read only when it fills a good part of
+    /// the picture or the picture a good part of the page.
+    bool is_too_small(const SectionBlock& text, const OrderRecord& picture,
+                      const SectionBlock& holder) const {
+        constexpr int kRegularLines = 1;
+        if (text.skew == kRegularLines || !is_picture(picture.kind)) return false;
+        const int64_t area = area_of(text);
+        if (text.sflags & (kFrameTable | kWithinPicture))
+            return !is_large(picture) && area < area_of(picture) * 3 / 10;
+        if (!(holder.kind & kGround) || is_large(holder)) return false;
+
+        const int64_t ground = area_of(holder);
+        if (ground < int64_t{page_.width} * page_.height / 100) return area < ground * 7 / 10;
+        return area < ground / 10 && text.height < holder.height / 2 &&
+               text.width < holder.width / 2;
+    }
+    bool is_large(const ErectRect& r) const {
+        return (r.width >= page_.width * 3 / 10 || r.height >= page_.height * 3 / 10) &&
+               area_of(r) >= int64_t{page_.width} * page_.height * 3 / 10;
+    }
+
+    AreaRect page_;
+    std::span<OrderRecord> room_;
+    size_t made_ = 0;
+};
+
+}  // namespace
+
+int ocrCountBLK(const SectionBlock* root) {
+    return 1 + count_members(*root);
+}
+
+std::span<OrderRecord> ocrConvertBLK(SectionBlock* root, const AreaRect& area,
+                                     std::span<OrderRecord> room) {
+    RecordMaker maker(area, room);
+    OrderRecord* page = maker.make(root, RecordKind::kPage, nullptr);
+    copy_rect_erect({static_cast<int16_t>(area.x), static_cast<int16_t>(area.x + area.width - 1),
+                     static_cast<int16_t>(area.y), static_cast<int16_t>(area.y + area.height - 1)},
+                    *page);
+    maker.add_members(*root, page);
+    return maker.made();
+}
+
+}  // namespace nuv::layout

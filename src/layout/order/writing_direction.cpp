@@ -1,0 +1,58 @@
+// Writing directions from the page's pixels, for the records of the reading order and afterwards
+// for the sections themselves.
+#include "imageprep/writing_direction.h"
+
+#include "layout/nodes/stages.h"
+#include "layout/order/records.h"
+
+namespace nuv::layout {
+namespace {
+
+AreaRect area_of(const ErectRect& r) {
+    return {r.x0, r.y0, r.width, r.height};
+}
+
+/// Whether the document's type settles the direction of all its text.
+bool decides(int document_type) {
+    return document_type == kHorizontal || document_type == kVertical;
+}
+
+}  // namespace
+
+void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int document_type) {
+    constexpr int16_t kUnknownSize = 55;
+    for (OrderRecord& record : records) {
+        record.size_value = kUnknownSize;
+        if (!ocrIsSentence(record.kind)) {
+            record.direction = kUndecided;
+            continue;
+        }
+        int direction = kUndecided, size = kUnknownSize;
+        if (ocrImgdirLocal(image, area_of(record), &direction, &size) == 0)
+            record.size_value = static_cast<int16_t>(size);
+        if (record.direction == kUndecided)
+            record.direction =
+                static_cast<int16_t>(decides(document_type) ? document_type : direction);
+    }
+}
+
+void kumi_test(const OcrImage& image, SectionBlock* section, int document_type) {
+    const int least_height = image.resolution * 15 / 72;  // 15 points
+    for (SectionBlock* text = section->text_head; text != nullptr; text = text->next) {
+        const bool open = text->dir == kUndecided;
+        if (open && decides(document_type)) {
+            text->dir = static_cast<uint8_t>(document_type);
+            continue;
+        }
+        // In a table, cells lead the earlier verdict astray.
+        const bool in_table = text->parent != nullptr && text->parent->kind == kTable;
+        if (!open && !(in_table && text->height >= least_height)) continue;
+        int direction = open ? kUndecided : kHorizontal, size;
+        img_dir(image, area_of(*text), &direction, &size);
+        text->dir = static_cast<uint8_t>(direction);
+    }
+    for (SectionBlock* child = section->nt_head; child != nullptr; child = child->next)
+        kumi_test(image, child, document_type);
+}
+
+}  // namespace nuv::layout

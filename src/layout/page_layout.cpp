@@ -1,0 +1,55 @@
+// Settings of the layout engine, and its call for a page.
+#include "layout/page_layout.h"
+
+#include <algorithm>
+
+#include "common/daof.h"
+#include "layout/layout.h"
+
+namespace nuv {
+namespace {
+
+constexpr int32_t kMaxUnits = 512;
+constexpr uint32_t kUnitBytes = 65536;
+
+// Where the caller's buffer has room for the work memory too, the block list may take this much.
+constexpr uint32_t kRecordLimit = 1 << 20;
+
+uint32_t table_option(int32_t table_mode) {
+    switch (table_mode) {
+        case 1:
+            return kLayoutTableMode1;
+        case 2:
+            return kLayoutTableMode2;
+        default:
+            return 0;
+    }
+}
+
+}  // namespace
+
+LayoutControl bsctrl;
+
+int KZ_BSinit(int32_t units, int32_t table_mode) {
+    const uint32_t memory = units < 1
+                                ? nuvBS_defaultmemsize()
+                                : static_cast<uint32_t>(std::min(units, kMaxUnits)) * kUnitBytes;
+    bsctrl = {memory, table_option(table_mode), nuvBS_supportoption()};
+    return 0;
+}
+
+int KZ_BSiftblmode() {
+    return bsctrl.table_bits != 0;
+}
+
+int KZ_spBSexec(const TBM& image, const AreaRect* area, uint8_t* record, uint32_t capacity) {
+    constexpr int kTooSmall = -101, kNotBilevel = -113, kFailed = -1005;
+    if (capacity <= kDaofHeaderSize) return kTooSmall;
+    if (image.type != kTypeBilevel) return kNotBilevel;
+    if (capacity > bsctrl.memory + kRecordLimit) capacity = kRecordLimit;
+    return nuvBS_exec(image, area, record, capacity, bsctrl.memory, bsctrl.table_bits) == 0
+               ? 0
+               : kFailed;
+}
+
+}  // namespace nuv

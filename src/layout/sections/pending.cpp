@@ -1,0 +1,70 @@
+// Passes that are not built yet: they leave the sections as they are. Whoever builds one deletes it
+// here; the file goes with the last of them.
+#include "layout/sections/sections.h"
+
+namespace nuv::layout {
+
+// Tables that became frames.
+void v4_t2f_conversion(SectionBlock*, RectBlock*) {}
+void v4_indexing_xframe(SectionBlock*) {}
+
+// Titles.
+void combine_text_title(SectionBlock*) {}
+void transform_title_to_text(SectionBlock*) {}
+int final_combine_ltitle(SectionBlock*) {
+    return 0;
+}
+
+// Noise and skew.
+void detect_noise_text(SectionBlock*, int, int) {}
+void single_pixel_to_text(SectionBlock*) {}
+void smalliso_to_text(SectionBlock*) {}
+int doc_skew(const SectionBlock*, int* lines) {
+    *lines = 0;
+    return kNoSkew;
+}
+
+// Rules.
+int solidline_between(int, SectionBlock*, SectionBlock*) {
+    return 0;
+}
+void check_decorative_line(SectionBlock*) {}
+void split_secline_by_line(SectionBlock*) {}
+void combine_littleline(SectionBlock*) {}
+
+// Text.
+void handle_overlap_textblock(SectionBlock*) {}
+void combine_littleskew(SectionBlock*) {}
+void combine_same_text(SectionBlock*, int, int) {}
+void combine_textsection(SectionBlock*, RectBlock*) {}
+int final_combine(SectionBlock*, int, int) {
+    return 0;
+}
+void check_thin_textline(SectionBlock*) {}
+void handle_small_text(SectionBlock*) {}
+void detect_textoverlap(SectionBlock*) {}
+void check_text_direction(SectionBlock*) {}
+void combine_broken_sec(SectionBlock*) {}
+void split_text_nonrect(SectionBlock*) {}
+
+// Pictures.
+void square_picture_test(SectionBlock*) {}
+void combine_nontextsection(SectionBlock*) {}
+void combine_regtest_and_text(SectionBlock*) {}
+void combine_regtest_and_pic(SectionBlock*) {}
+void transfer_overlap_text_to_pic(SectionBlock*) {}
+void handle_smallpic_overlap(SectionBlock*) {}
+void check_pic_from_unknown(SectionBlock*) {}
+void final_piccombine(SectionBlock*) {}
+void text_split_by_smallpic(SectionBlock*) {}
+void detect_text_in_dummy(SectionBlock*) {}
+void detect_overlap(SectionBlock*) {}
+
+// The finished tree.
+void detect_pic_inside_pic(SectionBlock*) {}
+void check_nt_of_hpic(SectionBlock*) {}
+void check_nt_of_pic(SectionBlock*) {}
+void clean_dummy_node(SectionBlock*, int) {}
+void detect_overlap2(SectionBlock*) {}
+
+}  // namespace nuv::layout

@@ -1,0 +1,33 @@
+// Tables as frames.
+//
+// For sectioning a table is a frame whose cells are ground regions: their text is then grouped to
+// sections like that of any panel.
+#include "layout/engine/blocks.h"
+#include "layout/engine/runs.h"
+#include "layout/nodes/geometry.h"
+#include "layout/nodes/stages.h"
+
+namespace nuv::layout {
+namespace {
+
+void cell_to_ground(RectBlock* cell) {
+    cell->kind = kGround;
+    if (cell->white_head != nullptr) copy_rect_erect(*cell->white_head, *cell);
+    for (const RectBlock* head : {cell->text_head, cell->nt_head})
+        for (const RectBlock* b = head; b != nullptr; b = b->next)
+            compare_rect_erect(*b, *cell);
+
+    cell->runs = full_runs(*cell);
+    forget_extents(cell);
+    if (cell->white_head != nullptr) cell->white_head->runs = cell->runs;
+}
+
+}  // namespace
+
+void table_to_frame(RectBlock* table) {
+    table->kind = kFrame;
+    for (RectBlock* cell = table->nt_head; cell != nullptr; cell = cell->next)
+        cell_to_ground(cell);
+}
+
+}  // namespace nuv::layout

@@ -1,0 +1,66 @@
+// Turning and straightening pages: geometry, background and palette of the new image.
+#include "correction/correction.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <vector>
+
+#include "common/image.h"
+
+namespace nuv {
+namespace {
+
+/// A dark 8-bit palette page, whose white is entry 3.
+struct PalettePage {
+    std::vector<uint8_t> bytes = std::vector<uint8_t>(60 * 40, 1);
+    std::vector<uint8_t> palette = std::vector<uint8_t>(256 * 4, 0);
+    TBM image{bytes.data(), 60, 60, 40, 300, 300, kTypePalette8, 4, palette.data()};
+
+    PalettePage() { std::fill_n(&palette[3 * 4], 3, uint8_t{255}); }
+};
+
+TEST(Correct, PaletteLiesInTheNewImage) {
+    PalettePage page;
+    page.bytes[59] = 2;               // top right
+    page.image.palette_count = 1000;  // more than indices can name
+    TBM out{};
+    ASSERT_EQ(0, KZ_TBMcorrect(&page.image, &out, 0.0, 90, 0));
+    const PageImage owned = PageImage::adopt(out);
+    EXPECT_EQ(40, out.width);
+    EXPECT_EQ(60, out.height);
+    EXPECT_EQ(2, pixels(out)[0]);
+    EXPECT_EQ(256u, out.palette_count);
+    ASSERT_EQ(pixels(out) + 40 * 60, out.palette);
+    EXPECT_EQ(255, static_cast<uint8_t*>(out.palette)[3 * 4]);
+}
+
+TEST(Correct, UncoveredCornersTakeTheBrightestColour) {
+    PalettePage page;
+    // The second page is sheared, since its pixels are no squares.
+    for (const int y_res : {300, 600}) {
+        page.image.y_res = y_res;
+        TBM out{};
+        ASSERT_EQ(0, KZ_TBMcorrect(&page.image, &out, 0.1, 270, 1));
+        const PageImage owned = PageImage::adopt(out);
+        EXPECT_EQ(y_res, out.x_res);
+        EXPECT_EQ(300, out.y_res);
+        EXPECT_EQ(3, pixels(out)[0]);
+        EXPECT_EQ(1, pixels(out)[30 * 40 + 20]);
+    }
+}
+
+TEST(Correct, RefusalLeavesNoPixels) {
+    PalettePage page;
+    TBM out{};
+    out.data = &page;
+    EXPECT_EQ(-104, KZ_TBMcorrect(&page.image, &out, 0.0, 45, 0));
+    EXPECT_EQ(nullptr, out.data);
+    EXPECT_EQ(-104, KZ_TBMcorrect(&page.image, &out, std::nan(""), 0, 0));
+    page.image.y_res = 600;
+    EXPECT_EQ(-3, KZ_TBMcorrect(&page.image, &out, 0.5, 0, 0));  // too far to shear
+    EXPECT_EQ(nullptr, out.data);
+}
+
+}  // namespace
+}  // namespace nuv

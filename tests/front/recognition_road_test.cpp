@@ -1,0 +1,194 @@
+// Whole pages with the test engines: from a scanned JPEG to searchable documents.
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <sstream>
+
+#include "nuv.h"
+#include "support/letter_page.h"
+#include "support/pdf_file.h"
+#include "support/plugin.h"
+
+namespace nuv {
+namespace {
+
+using test::Bytes;
+using test::LetterPage;
+using test::OcrWord;
+using test::Plugin;
+namespace fs = std::filesystem;
+
+constexpr double kDegree = 3.14159265358979 / 180;
+constexpr uint32_t kAllCorrections = NUV_OPT_OCR | NUV_OPT_DESKEW | NUV_OPT_ROTATE;
+
+const std::vector<std::string> kFirst = {
+    "Pages that were laid on the glass without",    "much care lie there on their side and are",
+    "somewhat askew. The library turns them round", "and makes their lines run level again.",
+    "Nobody who reads the document will know how",  "they came in, for every line begins where",
+    "the one above begins, and the margins are",    "straight.",
+};
+const std::vector<std::string> kSecond = {
+    "All the text is found as though they had",   "been laid down with patience. Each word",
+    "stands in its own place, and who looks for", "one will find that marked there. Whoever",
+    "copies sentences gets their words in the",   "order in which they are read, down to the",
+    "last line of the last paragraph, and then",  "the next page.",
+};
+
+class RecognitionRoad : public ::testing::Test {
+  protected:
+    void SetUp() override {
+        fs::create_directories(folder_);
+        ASSERT_GE(NUVC_modeset(NUV_PAGE_IMAGE, NUV_LANG_ENGLISH), 0);
+    }
+    void TearDown() override {
+        NUVC_close();
+        fs::remove_all(folder_);
+    }
+    std::string path(const std::string& name) const { return folder_ / name; }
+    std::string text_of(const std::string& name) const {
+        const Bytes file = test::read_file(path(name));
+        return {file.begin(), file.end()};
+    }
+
+    const fs::path folder_ = fs::path(::testing::TempDir()) / ("road" + std::to_string(getpid()));
+};
+
+/// A5 with two paragraphs in its upper half.
+LetterPage two_paragraphs() {
+    LetterPage page(1748, 2480);
+    page.write(kSecond, 200, page.write(kFirst, 200, 200).height + 280);
+    return page;
+}
+
+/// As a scanner delivers a page that must be turned by `direction` and straightened by `skew`.
+void scan(LetterPage page, int direction, double skew, const std::string& path) {
+    const TBM upright = page.gray();
+    TBM scanned{};
+    ASSERT_EQ(NUVF_spcorrect(&upright, &scanned, (360 - direction) % 360, -skew), 0);
+    ASSERT_EQ(NUVF_spJPEGencode(&scanned, path.c_str(), 80, nullptr), 0);
+    NUVF_spfreeimage(&scanned);
+}
+
+std::string joined(const std::vector<OcrWord>& words) {
+    std::string text;
+    for (const OcrWord& word : words)
+        text += word.text + " ";
+    return text;
+}
+
+/// The words of a document in its own order.
+std::string words_in(const std::string& text) {
+    std::istringstream in(text);
+    std::string out, word;
+    while (in >> word)
+        out += word + " ";
+    return out;
+}
+
+void expect_searchable(const Bytes& pdf, const std::vector<OcrWord>& words) {
+    const test::PdfFile file(pdf);
+    test::expect_words(pdf, words, 4);
+    if (const auto text = test::ask_about(pdf, "pdftotext -raw $PDF -")) {
+        EXPECT_EQ(words_in(*text), joined(words));
+    }
+}
+
+TEST_F(RecognitionRoad, ATurnedAndSkewedPageBecomesSearchable) {
+    const Plugin european("european"), detector("direction");
+    const LetterPage page = two_paragraphs();
+    for (const int direction : {90, 180, 270}) {
+        SCOPED_TRACE(direction);
+        scan(page, direction, 2 * kDegree, path("scan.jpg"));
+        ASSERT_EQ(NUVC_exopen(path("page.pdf").c_str(), kAllCorrections, 0), 0);
+        ASSERT_EQ(NUVC_addimage(path("scan.jpg").c_str()), 0);
+        ASSERT_EQ(NUVC_close(), 0);
+        expect_searchable(test::read_file(path("page.pdf")), page.words());
+    }
+}
+
+TEST_F(RecognitionRoad, TheSameTextInEveryOutput) {
+    const Plugin european("european"), detector("direction");
+    const LetterPage page = two_paragraphs();
+    scan(page, 90, 2 * kDegree, path("scan.jpg"));
+    for (const char* name : {"page.txt", "page.nuv"}) {
+        ASSERT_EQ(NUVC_exopen(path(name).c_str(), kAllCorrections, 0), 0);
+        const std::string extra = path("extra.txt");
+        const NuvSubPath record{1, sizeof(NuvSubPath), 0, extra.c_str()};
+        ASSERT_EQ(NUVC_submodeset(NUV_SUB_EXTRA_TEXT_FILE, &record), 0);
+        ASSERT_EQ(NUVC_addimage(path("scan.jpg").c_str()), 0);
+        ASSERT_EQ(NUVC_close(), 0);
+        EXPECT_EQ(words_in(text_of("extra.txt")), joined(page.words()));
+    }
+    EXPECT_EQ(words_in(text_of("page.txt")), joined(page.words()));
+
+    ASSERT_EQ(NUVC_exopen(path("page.pdf").c_str(), 0, 0), 0);
+    ASSERT_EQ(NUVC_addimage(path("page.nuv").c_str()), 0);
+    ASSERT_EQ(NUVC_close(), 0);
+    expect_searchable(test::read_file(path("page.pdf")), page.words());
+}
+
+// Light text on a dark ground is only found where each block is binarised by itself.
+TEST_F(RecognitionRoad, TheSecondPassReadsReversedText) {
+    const Plugin european("european");
+    LetterPage page = two_paragraphs();
+    const TBM image = page.gray();
+    const AreaRect box{150, 835, 1448, 800};
+    for (int y = box.y; y < box.y + box.height; y++) {
+        uint8_t* row = pixels(image) + int64_t{y} * image.bytes_per_line;
+        std::transform(row + box.x, row + box.x + box.width, row + box.x,
+                       [](uint8_t v) { return static_cast<uint8_t>(255 - v); });
+    }
+    ASSERT_EQ(NUVC_exopen(path("page.txt").c_str(), NUV_OPT_OCR, NUV_FOCUS_SECOND_PASS), 0);
+    ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
+    ASSERT_EQ(NUVC_close(), 0);
+    EXPECT_EQ(words_in(text_of("page.txt")), joined(page.words()));
+}
+
+TEST_F(RecognitionRoad, AMissingPieceFailsTheOpeningOnly) {
+    constexpr uint32_t kBoth = NUV_LANG_ENGLISH | NUV_LANG_JAPANESE;
+    ASSERT_EQ(NUVC_changepath((path("") + "dictionaries/").c_str()), 0);
+    const struct {
+        std::vector<const char*> plugins;
+        uint32_t language, options;
+        bool dictionary;
+        int result;
+    } cases[] = {
+        {{}, NUV_LANG_ENGLISH, NUV_OPT_OCR, true, NUV_ERR_PLUGIN},
+        {{"empty_european"}, NUV_LANG_ENGLISH, NUV_OPT_OCR, true, NUV_ERR_PLUGIN},
+        {{"empty_japanese"}, NUV_LANG_JAPANESE, NUV_OPT_OCR, true, NUV_ERR_PLUGIN},
+        {{"japanese"}, kBoth, NUV_OPT_OCR, true, NUV_ERR_PLUGIN},
+        {{"japanese", "empty_european"}, kBoth, NUV_OPT_OCR, true, NUV_ERR_PLUGIN},
+        {{"japanese", "european"}, kBoth, NUV_OPT_OCR, false, NUV_ERR_DICTIONARY},
+        {{"japanese", "european"}, kBoth, kAllCorrections, true, NUV_ERR_PLUGIN},
+        {{"european", "empty_direction"}, NUV_LANG_ENGLISH, kAllCorrections, true, NUV_ERR_PLUGIN},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        fs::remove_all(path("dictionaries"));
+        fs::create_directories(path("dictionaries"));
+        if (c.dictionary) test::write_file(path("dictionaries/basicj.ocr"), {1});
+        ASSERT_EQ(NUVC_modeset(NUV_PAGE_IMAGE, c.language), 0);
+        {
+            std::vector<std::unique_ptr<Plugin>> loaded;
+            for (const char* name : c.plugins)
+                loaded.push_back(std::make_unique<Plugin>(name));
+            EXPECT_EQ(NUVC_exopen(path("page.pdf").c_str(), c.options, 0), c.result);
+            EXPECT_EQ(NUVC_close(), NUV_ERR_STATE);
+        }
+        for (const char* name : c.plugins) {
+            EXPECT_FALSE(dlopen((NUV_TEST_ENGINES "/" + std::string(name) + ".so").c_str(),
+                                RTLD_NOW | RTLD_NOLOAD))
+                << name << " is still held";
+        }
+        const Plugin european("european"), japanese("japanese"), detector("direction");
+        test::write_file(path("dictionaries/basicj.ocr"), {1});
+        EXPECT_EQ(NUVC_exopen(path("page.txt").c_str(), kAllCorrections, 0), 0);
+        EXPECT_EQ(NUVC_close(), NUV_WARN_NO_TEXT);
+    }
+}
+
+}  // namespace
+}  // namespace nuv

@@ -1,0 +1,61 @@
+#include "layout/layout.h"
+
+#include <gtest/gtest.h>
+
+#include "common/daof.h"
+#include "drawn_page.h"
+
+namespace nuv {
+namespace {
+
+constexpr size_t kWork = 8 << 20;
+
+int run(layout::test::DrawnPage& page, std::vector<uint8_t>& list, const AreaRect* area = nullptr,
+        size_t work_size = kWork) {
+    return nuvBS_exec(page.image(), area, list.data(), static_cast<uint32_t>(list.size()),
+                      work_size, 0);
+}
+
+TEST(Layout, BlankPageIsOneEmptyBlock) {
+    layout::test::DrawnPage page(900, 700, 300);
+    std::vector<uint8_t> list(64);
+    ASSERT_EQ(run(page, list), 0);
+    EXPECT_EQ(daof_used(list.data()), 64u);
+    EXPECT_EQ(daof_entry_count(list.data()), 1);
+    EXPECT_EQ(get_u16(list.data() + 6), 900);
+    EXPECT_EQ(get_u16(list.data() + 8), 700);
+    EXPECT_EQ(get_u16(list.data() + 10), 300);
+    const uint8_t* entry = daof_entry(list.data(), 0);
+    EXPECT_EQ(get_u16(entry + 6), 900);
+    EXPECT_EQ(get_u16(entry + 8), 700);
+    EXPECT_EQ(get_u16(entry + 12), 0);
+}
+
+TEST(Layout, RefusesWhatItCannotAnalyse) {
+    const auto result = [](int width, int height, int dpi, AreaRect area = {},
+                           size_t memory = kWork, size_t capacity = 4096) {
+        layout::test::DrawnPage page(width, height, dpi);
+        std::vector<uint8_t> list(capacity);
+        return run(page, list, area.width ? &area : nullptr, memory);
+    };
+    for (const int dpi : {75, 600})
+        EXPECT_EQ(result(100, 100, dpi), 0) << dpi;
+    for (const int dpi : {74, 601})
+        EXPECT_EQ(result(100, 100, dpi), -1) << dpi;
+    EXPECT_EQ(result(9, 1, 300), 0);
+    EXPECT_EQ(result(8, 100, 300), -1);
+    EXPECT_EQ(result(100, 0, 300), -1);
+    EXPECT_EQ(result(100, 10201, 300), -1);
+    EXPECT_EQ(result(100, 100, 300, {1, 0, 99, 100}), 0);
+    EXPECT_EQ(result(100, 100, 300, {1, 0, 100, 100}), -1);
+    EXPECT_EQ(result(100, 100, 300, {5, 5, 0x7FFFFFFF, 10}), -1);
+    EXPECT_EQ(result(100, 100, 300, {}, 16 << 16), 0);
+    EXPECT_EQ(result(100, 100, 300, {}, 15 << 16), -1);
+    EXPECT_EQ(result(100, 100, 300, {}, kWork, 63), -1);
+    // A map of 2550 x 1650 pixels takes more than the smallest work memory.
+    EXPECT_EQ(result(5100, 3300, 200, {}, 16 << 16), -1);
+    EXPECT_EQ(result(5100, 3300, 200), 0);
+}
+
+}  // namespace
+}  // namespace nuv

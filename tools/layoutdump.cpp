@@ -1,0 +1,341 @@
+// Prints the blocks of a page as the layout engine sees them, and draws them over the page.
+//
+//   layoutdump PAGE.pbm [--dpi N] [--table 1|2] [--stage components|blocks|final] [--draw OUT.ppm]
+//
+// components: the connected components, as traced. blocks: the classified tree before it is
+// grouped to sections. final: the block list that the page road gets (the default). All in page
+// pixels. In the picture a block's colour is its kind, its number its place in the reading order
+// (in the earlier stages: its serial number).
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <iostream>
+#include <string>
+#include <vector>
+
+#include "common/daof.h"
+#include "layout/engine/block_selection.h"
+#include "layout/engine/first_level.h"
+#include "layout/engine/map.h"
+#include "layout/engine/trace.h"
+#include "layout/layout.h"
+#include "layout/nodes/arena.h"
+#include "layout/nodes/settings.h"
+
+using namespace nuv;
+
+namespace {
+
+struct Colour {
+    uint8_t r, g, b;
+};
+struct KindStyle {
+    const char* name;
+    Colour colour;
+};
+
+constexpr Colour kGreen{0, 150, 0}, kRed{220, 0, 0}, kBlue{0, 60, 230}, kOrange{240, 130, 0},
+    kPurple{160, 0, 180}, kTeal{0, 160, 170}, kGray{130, 130, 130}, kPink{240, 80, 160};
+
+KindStyle block_style(int kind) {
+    using namespace layout;
+    if (kind & kUndetermined) return {"undetermined", kPink};
+    if (kind & kGround) return {"ground", kGray};
+    if (kind & kFrame) return {"frame", kTeal};
+    if (kind & kTable) return {"table", kTeal};
+    if (kind & kHorizontalRule) return {"rule -", kPurple};
+    if (kind & kVerticalRule) return {"rule |", kPurple};
+    if (kind & kHalftone) return {"halftone", kOrange};
+    if (kind & kPicture) return {"picture", kBlue};
+    return {"text", kGreen};
+}
+
+KindStyle entry_style(int kind) {
+    switch (kind) {
+        case 1:
+            return {"text", kGreen};
+        case 2:
+            return {"title", kRed};
+        case 3:
+            return {"caption", {120, 170, 0}};
+        case 4:
+            return {"halftone", kOrange};
+        case 5:
+            return {"picture", kBlue};
+        case 6:
+            return {"rule -", kPurple};
+        case 7:
+            return {"rule |", kPurple};
+        case 8:
+            return {"rule /", kPurple};
+        case 13:
+            return {"table", kTeal};
+        case 14:
+            return {"ground", kGray};
+        case 15:
+            return {"group", {90, 90, 60}};
+        default:
+            return {"other", kPink};
+    }
+}
+
+// ---- the page
+
+struct Page {
+    int width = 0, height = 0, row_bytes = 0;
+    std::vector<uint8_t> bits;
+
+    bool black(int x, int y) const { return bits[y * row_bytes + x / 8] >> (7 - x % 8) & 1; }
+};
+
+[[noreturn]] void fail(const std::string& message) {
+    std::cerr << "layoutdump: " << message << "\n";
+    std::exit(1);
+}
+
+int header_number(std::istream& in) {
+    while (in >> std::ws && in.peek() == '#')
+        in.ignore(1 << 20, '\n');
+    int n = 0;
+    in >> n;
+    return n;
+}
+
+/// Reads a PBM, PGM or PPM file; darker than half is black.
+Page read_page(const std::string& path) {
+    std::ifstream in(path, std::ios::binary);
+    std::string magic(2, ' ');
+    in.read(magic.data(), 2);
+    if (magic != "P4" && magic != "P5" && magic != "P6") fail(path + ": no binary PNM file");
+    Page page;
+    page.width = header_number(in);
+    page.height = header_number(in);
+    constexpr int kLongest = 1 << 16;
+    if (page.width < 1 || page.height < 1 || page.width > kLongest || page.height > kLongest)
+        fail(path + ": odd size");
+    const int highest = magic == "P4" ? 1 : header_number(in);
+    if (highest < 1 || highest > 255) fail(path + ": more than 8 bits a sample");
+    in.ignore(1);
+
+    page.row_bytes = (page.width + 7) / 8;
+    page.bits.resize(static_cast<size_t>(page.row_bytes) * page.height);
+    if (magic == "P4") {
+        in.read(reinterpret_cast<char*>(page.bits.data()),
+                static_cast<std::streamsize>(page.bits.size()));
+    } else {
+        const int samples = magic == "P5" ? 1 : 3;
+        std::vector<uint8_t> row(static_cast<size_t>(page.width) * samples);
+        for (int y = 0; y < page.height; y++) {
+            in.read(reinterpret_cast<char*>(row.data()), static_cast<std::streamsize>(row.size()));
+            for (int x = 0; x < page.width; x++) {
+                int sum = 0;
+                for (int i = 0; i < samples; i++)
+                    sum += row[x * samples + i];
+                if (2 * sum < highest * samples)
+                    page.bits[y * page.row_bytes + x / 8] |= 0x80 >> x % 8;
+            }
+        }
+    }
+    if (!in) fail(path + ": ends early");
+    return page;
+}
+
+// ---- the picture
+
+class Picture {
+  public:
+    explicit Picture(const Page& page)
+        : width_(page.width), height_(page.height), pixels_(size_t{3} * page.width * page.height) {
+        constexpr uint8_t kInk = 150;
+        for (int y = 0; y < height_; y++)
+            for (int x = 0; x < width_; x++)
+                std::memset(&pixels_[index(x, y)], page.black(x, y) ? kInk : 255, 3);
+        pen_ = std::max(1, width_ / 900);
+    }
+
+    void frame(int x0, int y0, int x1, int y1, Colour c) {
+        fill(x0 - pen_, y0 - pen_, x1 + pen_, y0 - 1, c);
+        fill(x0 - pen_, y1 + 1, x1 + pen_, y1 + pen_, c);
+        fill(x0 - pen_, y0, x0 - 1, y1, c);
+        fill(x1 + 1, y0, x1 + pen_, y1, c);
+    }
+
+    /// White digits on a patch of the block's colour.
+    void number(int x, int y, int n, Colour c) {
+        // Rows of 3 pixels, from the top, for 0 to 9.
+        static constexpr uint8_t kRows[10][5] = {
+            {7, 5, 5, 5, 7}, {2, 6, 2, 2, 7}, {7, 1, 7, 4, 7}, {7, 1, 7, 1, 7}, {5, 5, 7, 1, 1},
+            {7, 4, 7, 1, 7}, {7, 4, 7, 5, 7}, {7, 1, 2, 2, 2}, {7, 5, 7, 5, 7}, {7, 5, 7, 1, 7}};
+        const int dot = 2 * pen_;
+        const std::string digits = std::to_string(n);
+        fill(x, y, x + (4 * static_cast<int>(digits.size()) + 1) * dot - 1, y + 7 * dot - 1, c);
+        for (char digit : digits) {
+            for (int i = 0; i < 15; i++)
+                if (kRows[digit - '0'][i / 3] >> (2 - i % 3) & 1) {
+                    const int left = x + (i % 3 + 1) * dot, top = y + (i / 3 + 1) * dot;
+                    fill(left, top, left + dot - 1, top + dot - 1, {255, 255, 255});
+                }
+            x += 4 * dot;
+        }
+    }
+
+    void write(const std::string& path) const {
+        std::ofstream out(path, std::ios::binary);
+        out << "P6\n" << width_ << " " << height_ << "\n255\n";
+        out.write(reinterpret_cast<const char*>(pixels_.data()),
+                  static_cast<std::streamsize>(pixels_.size()));
+        if (!out) fail(path + ": can't be written");
+    }
+
+  private:
+    size_t index(int x, int y) const { return 3 * (static_cast<size_t>(y) * width_ + x); }
+    void fill(int x0, int y0, int x1, int y1, Colour c) {
+        for (int y = std::max(y0, 0); y <= std::min(y1, height_ - 1); y++)
+            for (int x = std::max(x0, 0); x <= std::min(x1, width_ - 1); x++)
+                std::memcpy(&pixels_[index(x, y)], &c, 3);
+    }
+
+    int width_, height_, pen_;
+    std::vector<uint8_t> pixels_;
+};
+
+/// Numbers go on top of all frames, so they are drawn last.
+class Report {
+  public:
+    explicit Report(const Page& page) : picture_(page) {}
+
+    void add(int depth, KindStyle style, int x, int y, int width, int height, int number,
+             const std::string& more) {
+        std::printf("%*s%-12s %5d %5d  %5d x %-5d %4d %s\n", 2 * depth, "", style.name, x, y, width,
+                    height, number, more.c_str());
+        picture_.frame(x, y, x + width - 1, y + height - 1, style.colour);
+        if (number > 0) labels_.push_back({x, y, number, style.colour});
+    }
+    void draw(const std::string& path) {
+        for (const Label& label : labels_)
+            picture_.number(label.x, label.y, label.number, label.colour);
+        picture_.write(path);
+    }
+
+  private:
+    struct Label {
+        int x, y, number;
+        Colour colour;
+    };
+    Picture picture_;
+    std::vector<Label> labels_;
+};
+
+// ---- the stages
+
+void report_blocks(const layout::RectBlock* head, int depth, Report& report) {
+    for (const layout::RectBlock* b = head; b != nullptr; b = b->next) {
+        layout::ErectRect rect = *b;
+        layout::bs_erect_conversion(rect);
+        char more[120];
+        std::snprintf(more, sizeof more, "kind %04x flags %04x ground %d whites %d density %d/%d",
+                      b->kind, b->flags, b->ground_no, b->white_count, b->density, b->box_density);
+        report.add(depth, block_style(b->kind), rect.x0, rect.y0, rect.width, rect.height,
+                   b->serial, more);
+        report_blocks(b->text_head, depth + 1, report);
+        report_blocks(b->nt_head, depth + 1, report);
+    }
+}
+
+const layout::RectBlock* find_components() {
+    layout::RectBlock* root = layout::bm_block_rect();
+    root->width = static_cast<int16_t>(layout::settings.IMAGE_WIDTH);
+    root->height = static_cast<int16_t>(layout::settings.IMAGE_HEIGHT);
+    const layout::TraceTables tables = layout::new_trace_tables();
+    layout::block_in_range(layout::settings.reduce_image.rows, root, tables);
+    layout::free_trace_tables(tables);
+    return root;
+}
+
+void dump_early_stage(const TBM& image, bool components, uint32_t spec_mode, Report& report) {
+    const size_t size = size_t{2} * nuvBS_defaultmemsize();
+    const ByteBlock memory = new_bytes(size);
+    layout::PageTask task{};
+    task.image = {pixels(image), image.bytes_per_line, image.width,
+                  image.height,  image.x_res,          kKindBilevel};
+    task.area = {0, 0, image.width, image.height};
+    task.document_type = 2;
+    task.column_style = 2;
+    task.spec_mode = spec_mode;
+    task.memory = memory.get();
+    task.memory_size = size;
+    task.map_limit = nuvBS_defaultmemsize();
+    try {
+        layout::open_page(task);
+        const layout::ReducedMap& map = layout::settings.reduce_image;
+        const layout::RectBlock* root =
+            components ? find_components()
+                       : layout::block_circulate(map.rows, map.width, map.height);
+        report_blocks(root->text_head, 0, report);
+        report_blocks(root->nt_head, 0, report);
+    } catch (const layout::LayoutAbort& abort) {
+        fail("given up with code " + std::to_string(abort.code));
+    }
+    layout::bm_free_allmem();
+}
+
+void dump_block_list(const TBM& image, uint32_t options, Report& report) {
+    std::vector<uint8_t> list(1 << 22);
+    const size_t work_size = nuvBS_defaultmemsize();
+    if (nuvBS_exec(image, nullptr, list.data(), static_cast<uint32_t>(list.size()),
+                   work_size, options) != 0)
+        fail("no block list");
+    for (uint32_t i = 0; i < daof_entry_count(list.data()); i++) {
+        const uint8_t* e = daof_entry(list.data(), i);
+        std::string more = "group " + std::to_string(get_u16(e + 14));
+        if (is_text_kind(entry_kind(e))) more += e[37] == 2 ? " vertical" : " horizontal";
+        report.add(0, entry_style(entry_kind(e)), get_u16(e + 2), get_u16(e + 4), get_u16(e + 6),
+                   get_u16(e + 8), get_u16(e + 12), more);
+    }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    std::string path, stage = "final", picture;
+    int dpi = 300, table = 0;
+    for (int i = 1; i < argc; i++) {
+        const std::string word = argv[i];
+        const auto value = [&] {
+            if (i + 1 == argc) fail(word + " needs a value");
+            return argv[++i];
+        };
+        if (word == "--dpi")
+            dpi = std::atoi(value());
+        else if (word == "--table")
+            table = std::atoi(value());
+        else if (word == "--stage")
+            stage = value();
+        else if (word == "--draw")
+            picture = value();
+        else
+            path = word;
+    }
+    if (path.empty() || (stage != "components" && stage != "blocks" && stage != "final"))
+        fail("PAGE.pbm [--dpi N] [--table 1|2] [--stage components|blocks|final] [--draw OUT.ppm]");
+
+    Page page = read_page(path);
+    const TBM image{
+        page.bits.data(), page.row_bytes, page.width, page.height, dpi, dpi, kTypeBilevel, 0,
+        nullptr};
+    Report report(page);
+    if (stage == "final") {
+        dump_block_list(image,
+                        table == 1   ? kLayoutTableMode1
+                        : table == 2 ? kLayoutTableMode2
+                                     : 0,
+                        report);
+    } else {
+        const uint32_t modes[] = {0, layout::kTableMode1, layout::kTableMode2};
+        dump_early_stage(image, stage == "components", modes[std::clamp(table, 0, 2)], report);
+    }
+    if (!picture.empty()) report.draw(picture);
+    return 0;
+}
