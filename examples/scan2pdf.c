@@ -3,11 +3,12 @@
  * A host's whole work stands in main: set a mode, open the output, hand in pages, close. The rest
  * reads the page files: binary PBM, PGM and PPM, and JPEG. */
 #include <ctype.h>
+#include <dlfcn.h>
+#include <getopt.h>
 #include <nuv.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
-#include <unistd.h>
 
 static const char kUsage[] =
     "usage: scan2pdf [options] OUTPUT PAGE...\n"
@@ -17,7 +18,12 @@ static const char kUsage[] =
     "  -l LANG en, ja, ko, zh or zh-tw: recognise text; needs the recognition plug-in\n"
     "  -s      straighten the pages\n"
     "  -u      turn the pages upright; needs -l and the direction plug-in\n"
-    "  -r DPI  resolution of pages that don't tell their own (default 300)\n";
+    "  -r DPI  resolution of pages that don't tell their own (default 300)\n"
+    "  -p FILE, --plugin FILE\n"
+    "          load a recognition or direction plug-in; may be given several times\n";
+
+static const struct option kLongOptions[] = {{"plugin", required_argument, NULL, 'p'},
+                                             {NULL, 0, NULL, 0}};
 
 /* ---- Names for numbers ----------------------------------------------------------------------- */
 
@@ -89,6 +95,13 @@ static const char* result_text(int code) {
 static int check(int code, const char* what) {
     if (code != NUV_OK) fprintf(stderr, "scan2pdf: %s: %s (%d)\n", what, result_text(code), code);
     return code >= 0;
+}
+
+/* Makes a plug-in known to the library, which looks only at what its host has loaded. */
+static int load_plugin(const char* path) {
+    if (dlopen(path, RTLD_NOW | RTLD_LOCAL)) return 1;
+    fprintf(stderr, "scan2pdf: %s\n", dlerror());
+    return 0;
 }
 
 /* ---- Page files ------------------------------------------------------------------------------ */
@@ -166,7 +179,8 @@ static int add_page(const char* path, int resolution) {
     if (is_jpeg)
         read = check(NUVF_spJPEGdecode(path, 0, &image), path);
     else if (!read)
-        fprintf(stderr, "scan2pdf: %s: not a whole binary PBM, PGM or PPM, nor a JPEG\n", path);
+        fprintf(stderr, "scan2pdf: %s: not a whole binary PBM, 8-bit PGM or PPM, nor a JPEG\n",
+                path);
     if (!read) return 0;
 
     if (image.x_res == 0 && image.y_res == 0) image.x_res = image.y_res = resolution;
@@ -184,7 +198,7 @@ int main(int argc, char** argv) {
     struct name type = kTypes[0], language = {"", 0, 0};
     uint32_t options = 0;
     int resolution = 300;
-    for (int option; (option = getopt(argc, argv, "t:l:sur:")) != -1;) {
+    for (int option; (option = getopt_long(argc, argv, "t:l:sur:p:", kLongOptions, NULL)) != -1;) {
         switch (option) {
             case 't':
                 type = *find(kTypes, optarg);
@@ -201,6 +215,9 @@ int main(int argc, char** argv) {
                 break;
             case 'r':
                 resolution = atoi(optarg);
+                break;
+            case 'p':
+                if (!load_plugin(optarg)) return 1;
                 break;
             default:
                 fputs(kUsage, stderr);

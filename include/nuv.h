@@ -51,7 +51,8 @@ enum NuvResult {
     NUV_ERR_DESKEW = -3,
     NUV_ERR_MEMORY = -100,
     NUV_ERR_BUFFER = -101,    /* the caller's buffer is too small */
-    NUV_ERR_JPEG_READ = -102, /* JPEG file missing, damaged or of a kind that is not read */
+    NUV_ERR_JPEG_READ = -102, /* JPEG file missing, damaged or of a kind that is not read; also:
+                                 NUVF_spJPEGencode cannot write its file */
     NUV_ERR_JPEG_WRITE = -103,
     NUV_ERR_ARGUMENT = -104,    /* bad argument, or an image type that this call does not take */
     NUV_ERR_OCR = -105,         /* an East Asian recognition engine failed */
@@ -368,7 +369,8 @@ NUV_API int NUVC_exmake(const ExMakeImage* image);
 NUV_API int NUVC_spmake(const TBM* image, const AreaRect* area);
 
 /* All pages of a container file (name ending in .nuv), copied as they are; or one page from a JPEG
- * file, whose bytes are stored unchanged in a page image that needs no correction. */
+ * file, whose bytes are stored unchanged in a page image that needs no correction. Memory mode
+ * reads no container files and answers 0. */
 NUV_API int NUVC_addimage(const char* path);
 
 /* The same from JPEG data in memory. */

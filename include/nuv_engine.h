@@ -25,9 +25,10 @@ typedef struct NuvPageImage {
     int32_t bytes_per_line, width, height, resolution;
 } NuvPageImage;
 
-/* ---- Direction: which way up a page lies
- *
- * Asked for when an output is opened with automatic rotation.
+/* ---- Direction: which way up a page lies ----------------------------------------------------- */
+
+/* clang-format off */
+/* Asked for when an output is opened with automatic rotation.
  *
  *   bundle                          entry point                  languages of the mode
  *   Pelorix.Kestrin.dirfind20       OcrRecognizeDirection_J      Japanese
@@ -38,42 +39,50 @@ typedef struct NuvPageImage {
  *   Pelorix.Kestrin.dirfind20kr     OcrRecognizeDirection_KR     Korean
  *
  * While a table mode is on, the first three are looked up with "F_" before their name. */
+/* clang-format on */
 
 /* The page comes straightened, with its text blocks only. Answers 0 and the direction in degrees
  * that the page must be turned counterclockwise (0, 90, 180, 270), or 999 when it can't tell; 1 for
  * an image it refuses; 5 when it can't decide; anything else is a failure. */
 typedef int (*NuvDirectionEntry)(const NuvPageImage* page, int32_t* direction);
 
-/* ---- Recognition: the record an engine writes
- *
- * Little-endian, at any address. Boxes are in pixels of the image that the engine was given.
- *
- *   2   u16  lines
- *   6   u16  x, y, width, height of the block
- *   14  u16  candidates per character, n (at least 1)
- *   24       the lines, 16 bytes each: +0 u16 characters, +4 i16 spacing
- *   then     the characters of all lines, 24 + 4n bytes each: +0 u16 x, y, width, height,
- *            +12 u16 size in half points, +24 n candidates of 4 bytes, the best first, each
- *            beginning with a u16 character code (0: none)
- *
- * Codes are those of the language: JIS, GB 2312, Big5, KS C 5601, or the European code pages. Other
- * bytes are the engine's own. */
+/* ---- Recognition: the record an engine writes ------------------------------------------------ */
 
-/* ---- Asian engines
+/* clang-format off */
+/* Little-endian, at any address. Boxes are in pixels of the image that the engine was given.
  *
- *   language              bundle                    prefix      dictionary in the plug-in directory
- *   Japanese              Pelorix.Kestrin.ocrjpn    jocr_       basicj.ocr
- *   Simplified Chinese    Pelorix.Kestrin.ocrchs    cn_ocr_     basiccn.ocr
- *   Traditional Chinese   Pelorix.Kestrin.ocrcht    ct_ocr_     basicct.ocr
- *   Korean                Pelorix.Kestrin.ocrkor    VXkr_ocr_   basickr.ocr
+ *   Header       2 u16  number of lines
+ *   24 bytes     6 u16  x, y, width, height of the block
+ *               14 u16  candidates for each character, n, at least 1
  *
- * Called in this order, each name with its prefix:
- *   at open    int dic_init_base(void)                          0; 31602 out of memory
- *              int dic_read_base(const char *path)              0
- *   per page   int init(const NuvPageImage *page)               0; 31602; 31699 output full
- *              int recognition(...) for each text block, below
+ *   Lines        0 u16  number of characters
+ *   16 bytes     4 i16  spacing
+ *
+ *   Characters   0 u16  x, y, width, height of the ink
+ *   of all      12 u16  size in half points
+ *   lines       24      the candidates, 4 bytes each, the best first: 0 u16 character code in the
+ *   24 + 4n             language's own set, 0 for none
+ *
+ * Codes are those of JIS, GB 2312, Big5, KS C 5601 or the European code pages. A space between
+ * words is a character. Other bytes are the engine's own. A record that claims more than the bytes
+ * written counts as not recognised. */
+
+/* ---- Asian engines --------------------------------------------------------------------------- */
+
+/* Language              Bundle                    Prefix      Dictionary, in the plug-in directory
+ * Japanese              Pelorix.Kestrin.ocrjpn    jocr_       basicj.ocr
+ * Simplified Chinese    Pelorix.Kestrin.ocrchs    cn_ocr_     basiccn.ocr
+ * Traditional Chinese   Pelorix.Kestrin.ocrcht    ct_ocr_     basicct.ocr
+ * Korean                Pelorix.Kestrin.ocrkor    VXkr_ocr_   basickr.ocr
+ *
+ * Called in this order, each name with its prefix; 0 means done:
+ *   at open    int dic_init_base(void)                 31602: out of memory
+ *              int dic_read_base(const char *path)
+ *   per page   int init(const NuvPageImage *page)      31602; 31699: output full
+ *              int recognition(...)                    for each text block, see below
  *              int term(void)
- *   at close   int dic_term(void)                               0 */
+ *   at close   int dic_term(void) */
+/* clang-format on */
 
 typedef struct NuvBlockRect {
     int32_t x, y, width, height;
@@ -90,26 +99,29 @@ typedef struct NuvAsianOutput {
 typedef int (*NuvAsianRecognition)(const NuvBlockRect* block, NuvAsianOutput* output, int vertical,
                                    int flags, int reserved);
 
-/* ---- The European engine: Pelorix.Kestrin.xocr
- *
- *   per page   int XOCR_Init(int reserved)                      0
- *              int XOCR_SetLanguageGroup(int group)             0
- *              int XOCR_SetLanguage(uint32_t languages)         0
- *              int XOCR_SetControls(const NuvEuropeanControls *) 0
+/* ---- The European engine: Pelorix.Kestrin.xocr ----------------------------------------------- */
+
+/* clang-format off */
+/* Called in this order; 0 means done:
+ *   at open    int XOCR_SetLocationForSpellCheck(const char *folder)      "xocrdic/" in the plug-in
+ *                                                                         directory
+ *   per page   int XOCR_Init(int reserved)
+ *              int XOCR_SetLanguageGroup(int group)
+ *              int XOCR_SetLanguage(uint32_t languages)
+ *              int XOCR_SetControls(const NuvEuropeanControls *controls)
  *              int XOCR_SwitchForSpellCheck(int on)
- *              int XOCR_RecognizeAreaRawBitmap(...) for each text block, below
+ *              int XOCR_InitImagePage(const NuvEngineImage *page)
+ *              int XOCR_RecognizeAreaRawBitmap(...)                       for each text block, see
+ *              or  XOCR_NewRecognizeAreaRawBitmap(...)                    below
+ *              int XOCR_EndImagePage(void)
  *              int XOCR_End(void)
- *   at open    int XOCR_SetLocationForSpellCheck(const char *folder)
- *                                "xocrdic/" in the plug-in directory
  *
- * The two spell-check entry points are optional, together. So are these three, with which the page
- * is given once and the block calls come without it:
- *
- *              int XOCR_InitImagePage(const NuvEngineImage *page)   0
- *              int XOCR_NewRecognizeAreaRawBitmap(block, output, 1)
- *              int XOCR_EndImagePage(void)                          0
- *
- * An engine without them gets images of at most 2700 by 6000 pixels: larger pages come reduced. */
+ * The two for the spell check may be missing. So may the three of the page interface
+ * (InitImagePage, NewRecognizeAreaRawBitmap, EndImagePage), which give the page once and then only
+ * its blocks. An engine without them gets blocks over 2700 by 6000 pixels on an image of half or a quarter of the
+ * size, and other blocks of a page over 6000 pixels high on an image that is just as high as they
+ * are. */
+/* clang-format on */
 
 typedef struct NuvEngineImage {
     void* data;
@@ -142,18 +154,18 @@ typedef int (*NuvEuropeanRecognition)(const NuvEngineImage* image, const NuvBloc
 typedef int (*NuvEuropeanPageRecognition)(const NuvBlockEdges* block, NuvEuropeanOutput* output,
                                           int reserved);
 
-/* ---- Business cards: Pelorix.Kestrin.cardfix
- *
- * Corrects the layout and then the text of a card, in the library's analysis record (nuv.h). Its
- * table "cardfix.tbl" lies in the plug-in directory. Called per card, in this order, each answering
- * 0:
- *
+/* ---- Business cards: Pelorix.Kestrin.cardfix ------------------------------------------------- */
+
+/* clang-format off */
+/* Corrects the layout and then the text of a card, in the library's analysis record (nuv.h). Its
+ * table "cardfix.tbl" lies in the plug-in directory. Called for each card in this order; 0 means
+ * done:
  *   int VXBco_MeishiCoreInit(const NuvCardInit *init, void **context)
  *   int VXBco_BSCorrect(void *context, void *record, uint32_t capacity)
  *   int VXBco_OCRCorrect(void *context, void *record, uint32_t capacity)
  *   int VXBco_MeishiCoreClose(void *context)
- *
  * A record that a failing correction has touched is put back as it was. */
+/* clang-format on */
 typedef struct NuvCardInit {
     uint32_t reserved;
     const NuvEngineImage* page; /* lent until VXBco_MeishiCoreClose */

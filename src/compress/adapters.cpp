@@ -1,14 +1,14 @@
 // Image records to Flate and MMR data.
 #include "compress/adapters.h"
 
+#include "common/results.h"
 #include "compress/flate.h"
 #include "compress/mmr.h"
 
 namespace nuv {
 namespace {
 
-constexpr int kNoMemory = -100, kTooSmall = -101, kBadArgument = -104, kFlateFailed = -107,
-              kMmrFailed = -108;
+constexpr int kFlateFailed = -107, kMmrFailed = -108;
 
 /// Bits a pixel takes, with bit 8 set for an image with a palette; other bits of a type say how the
 /// image came about.
@@ -56,7 +56,7 @@ int encode_bilevel(const OcrImage& image, uint8_t* buffer, uint32_t capacity, ui
         *size = static_cast<uint32_t>(length);
         return 0;
     }
-    return length == kMmrFull ? kTooSmall : length == kMmrNoMemory ? kNoMemory : kMmrFailed;
+    return length == kMmrFull ? kBufferTooSmall : length == kMmrNoMemory ? kNoMemory : kMmrFailed;
 }
 
 }  // namespace
@@ -80,7 +80,9 @@ int KZ_Image2DFXmem(const uint8_t* rows, int32_t bytes_per_line, int32_t row_byt
     }
     if (result == Z_OK && *size != 0) return 0;
     *size = 0;
-    return result == Z_BUF_ERROR ? kTooSmall : result == Z_MEM_ERROR ? kNoMemory : kFlateFailed;
+    return result == Z_BUF_ERROR   ? kBufferTooSmall
+           : result == Z_MEM_ERROR ? kNoMemory
+                                   : kFlateFailed;
 }
 
 int KZ_TBM2DFXmem(const TBM& image, uint8_t* buffer, uint32_t capacity, uint32_t* size) {

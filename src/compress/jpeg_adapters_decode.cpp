@@ -8,6 +8,7 @@
 #include <cstring>
 #include <memory>
 
+#include "common/results.h"
 #include "compress/adapters.h"
 #include "jpeg/bitstream.h"
 #include "jpeg/decoder.h"
@@ -16,9 +17,7 @@
 namespace nuv {
 namespace {
 
-constexpr int kNoMemory = -100;
 constexpr int kCodecRefused = -102;
-constexpr int kBadArgument = -104;
 
 constexpr double kCentimetresPerInch = 2.54;
 constexpr int kMaxResolution = 0xFFFF;

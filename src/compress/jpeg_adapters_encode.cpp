@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "common/bitrect.h"
+#include "common/results.h"
 #include "compress/adapters.h"
 #include "jpeg/bitstream.h"
 #include "jpeg/encoder.h"
@@ -13,11 +14,8 @@
 namespace nuv {
 namespace {
 
-constexpr int kNoMemory = -100;
-constexpr int kDoesNotFit = -101;
 constexpr int kCodecRefused = -102;
 constexpr int kNotEncoded = -103;
-constexpr int kBadArgument = -104;
 
 // 24-bit images with red and blue in the other order; the second is coded without colour
 // conversion.
@@ -30,6 +28,12 @@ constexpr int kMeanSubsampling = 1;
 bool has_jpeg_type(const TBM& image) {
     return image.type == kTypeGray || image.type == kTypeColour || image.type == kTypeRgb ||
            image.type == kTypeUnconverted;
+}
+
+bool has_whole_rows(const TBM& image) {
+    const int bits = image.type == kTypeGray ? 8 : 24;
+    return image.width > 0 && image.bytes_per_line > 0 &&
+           static_cast<size_t>(image.bytes_per_line) >= packed_row_bytes(image.width, bits);
 }
 
 /// Puts blue first in the caller's pixels for as long as it lives.
@@ -107,7 +111,7 @@ int KZ_TBM2JPGmem(const TBM& image, int quality, uint8_t* buffer, uint32_t capac
     *size = 0;
     JpegData jpeg;
     if (const int status = encode(image, quality, true, nullptr, jpeg)) return status;
-    if (jpeg.size > capacity) return kDoesNotFit;
+    if (jpeg.size > capacity) return kBufferTooSmall;
     std::memcpy(buffer, jpeg.bytes.get(), jpeg.size);
     *size = jpeg.size;
     return 0;
@@ -121,7 +125,7 @@ ByteBlock KZ_TBM2JPGstream(const TBM& image, int quality, uint32_t* size, int* s
 }
 
 int KZ_TBM2JPG(const TBM* image, const char* path, int quality, bool jfif, const char* comment) {
-    if (!image || !path || !has_jpeg_type(*image)) return kBadArgument;
+    if (!image || !path || !has_jpeg_type(*image) || !has_whole_rows(*image)) return kBadArgument;
     JpegData jpeg;
     if (const int status = encode(*image, quality, jfif, comment, jpeg)) return status;
 

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "common/results.h"
 #include "correction/correction.h"
 #include "imageprep/deskew.h"
 #include "imageprep/free_rotate.h"
@@ -14,8 +15,6 @@
 namespace nuv {
 namespace {
 
-constexpr int kNoMemory = -100;
-constexpr int kBadArgument = -104;
 constexpr int kDeskewFailed = -3;
 
 constexpr double kPi = 3.141592653589793;

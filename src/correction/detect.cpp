@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "common/results.h"
 #include "correction/correction.h"
 #include "correction/direction_plugin.h"
 #include "correction/second_pass.h"
@@ -16,8 +17,6 @@
 namespace nuv {
 namespace {
 
-constexpr int kNoMemory = -100;
-constexpr int kBadArgument = -104;
 constexpr int kUnequalResolutions = -109;
 constexpr int kSkewNotDecided = 101;
 constexpr int kNoText = 102;  // skew not decided, and no point in asking for the direction

@@ -6,6 +6,7 @@
 
 #include <string>
 
+#include "common/results.h"
 #include "correction/correction.h"
 #include "platform/platform.h"
 
@@ -13,7 +14,6 @@ namespace nuv {
 namespace {
 
 constexpr int kNoBundle = -1008;
-constexpr int kBadArgument = -104;
 
 using DirectionEntry = int (*)(const OcrImage* page, int32_t* direction);
 

@@ -6,16 +6,13 @@
 
 #include "common/bitrect.h"
 #include "common/daof.h"
+#include "common/results.h"
 #include "imageprep/binarise.h"
 #include "imageprep/binarise_edges.h"
 #include "layout/page_layout.h"
 
 namespace nuv {
 namespace {
-
-constexpr int kNoMemory = -100;
-constexpr int kTooSmall = -101;
-constexpr int kBadArgument = -104;
 
 /// Room for the merged list where the caller gives none.
 constexpr uint32_t kMergedListSize = 1 << 19;
@@ -44,7 +41,7 @@ bool check_overlap(const uint8_t* record, uint32_t count, const uint8_t* entry) 
 /// The text blocks of both lists as one flat list behind the page's own entry.
 int conbineDAOF(uint8_t* record, uint32_t capacity, const XbinContext& context) {
     constexpr uint32_t kSmallest = kDaofHeaderSize + kDaofEntrySize + 1;
-    if (capacity < kSmallest) return kTooSmall;
+    if (capacity < kSmallest) return kBufferTooSmall;
 
     uint32_t count = 0;
     const auto append = [&](const uint8_t* entry, uint32_t source) {
@@ -70,7 +67,8 @@ int conbineDAOF(uint8_t* record, uint32_t capacity, const XbinContext& context) 
     if (context.page_list) {
         for (uint32_t i = 1; i < daof_entry_count(context.page_list); i++) {
             const uint8_t* entry = daof_entry(context.page_list, i);
-            if (is_text_kind(entry_kind(entry)) && !append(entry, kFromPage)) return kTooSmall;
+            if (is_text_kind(entry_kind(entry)) && !append(entry, kFromPage))
+                return kBufferTooSmall;
         }
     }
     if (context.edge_list) {
@@ -79,7 +77,7 @@ int conbineDAOF(uint8_t* record, uint32_t capacity, const XbinContext& context) 
             const uint8_t* entry = daof_entry(context.edge_list, i);
             if (!is_text_kind(entry_kind(entry)) || check_overlap(record, from_page, entry))
                 continue;
-            if (!append(entry, kFromEdges)) return kTooSmall;
+            if (!append(entry, kFromEdges)) return kBufferTooSmall;
         }
     }
     put_u16(record + 4, count);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "common/daof.h"
+#include "common/results.h"
 #include "front/analysis.h"
 #include "nuv_engine.h"
 #include "ocr/recognition.h"
@@ -14,7 +15,6 @@ namespace nuv {
 namespace {
 
 constexpr int kNoPlugin = -1008;
-constexpr int kNotBilevel = -113;
 
 using Correction = int (*)(void* context, void* record, uint32_t capacity);
 
@@ -57,7 +57,8 @@ bool correct(Correction correction, uint8_t* record, uint32_t capacity) {
     const ByteBlock before = new_bytes(used);
     if (!before) return false;
     std::memcpy(before.get(), record, used);
-    if (correction(cardfix.context, record, capacity) == 0) return true;
+    if (correction(cardfix.context, record, capacity) == 0 && daof_valid(record, capacity))
+        return true;
     std::memcpy(record, before.get(), used);
     NC_Terminate();
     return false;
@@ -67,6 +68,7 @@ bool correct(Correction correction, uint8_t* record, uint32_t capacity) {
 
 int NC_MeishiOpen(const char* directory, uint32_t mode) {
     constexpr size_t kLongestPath = 1024;
+    NC_MeishiClose();
     cardfix.language = mode & 1 ? 2 : mode & 2 ? 1 : 0;
     if (cardfix.language == 0) return -1;
     cardfix.table = std::string(directory) + "cardfix.tbl";

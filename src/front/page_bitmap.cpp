@@ -30,6 +30,9 @@ constexpr uint32_t kColourPalette = 2;
 // A zlib stream shorter than this holds no page.
 constexpr uint64_t kSmallestFlate = 17;
 
+// The MMR encoder writes words of two bytes.
+constexpr uint64_t kSmallestMmr = 2;
+
 // Answers of the compressors that another way of storing can mend.
 constexpr int kNotEncoded = -103;
 constexpr int kFlateFailed = -107;
@@ -72,8 +75,8 @@ int store_flate_or_raw(PageBitmap& bitmap, const TBM& image, const ModeTable& mo
 
 int store_bilevel(PageBitmap& bitmap, const TBM& image, const ModeTable& mode) {
     put_u16(bitmap.bytes + kColourKind, kColourBilevel);
-    if (mode[kModeCompression] & kCompressMmr) {
-        const uint64_t limit = std::min<uint64_t>(packed_bytes(image), bitmap.room - bitmap.size);
+    const uint64_t limit = std::min<uint64_t>(packed_bytes(image), bitmap.room - bitmap.size);
+    if (mode[kModeCompression] & kCompressMmr && limit >= kSmallestMmr) {
         uint32_t length = 0;
         const int result =
             KZ_TBM2MMRmem(image, bitmap.bytes + bitmap.size, static_cast<uint32_t>(limit), &length);

@@ -8,6 +8,7 @@ namespace nuv {
 namespace {
 
 constexpr int32_t kAssumedResolution = 96;
+constexpr int32_t kHighestResolution = 0xFFFF;  // that a stored page can tell
 constexpr int64_t kLongestInches = 200;
 
 // A page with an impossible resolution is taken to be a sheet of 33/2 by 23/2 inches.
@@ -18,6 +19,11 @@ constexpr int64_t kSheetShort = 23;
 constexpr int32_t kLowestHalvedResolution = 151;
 
 constexpr size_t kMegabyte = 1 << 20;
+
+/// A resolution that no stored page can tell counts as missing.
+int32_t known_resolution(int32_t resolution) {
+    return resolution > 0 && resolution <= kHighestResolution ? resolution : 0;
+}
 
 void fit_sheet(int64_t width, int64_t height, int32_t& x_res, int32_t& y_res) {
     int64_t x = x_res, y = y_res;
@@ -47,13 +53,15 @@ void fit_sheet(int64_t width, int64_t height, int32_t& x_res, int32_t& y_res) {
             x = r;
         }
     }
-    x_res = static_cast<int32_t>(x);
-    y_res = static_cast<int32_t>(y);
+    x_res = static_cast<int32_t>(std::clamp<int64_t>(x, 1, kHighestResolution));
+    y_res = static_cast<int32_t>(std::clamp<int64_t>(y, 1, kHighestResolution));
 }
 
 }  // namespace
 
 int checksize(int32_t width, int32_t height, int32_t& x_res, int32_t& y_res) {
+    x_res = known_resolution(x_res);
+    y_res = known_resolution(y_res);
     const bool missing = x_res == 0 || y_res == 0;
     if (x_res == 0) x_res = y_res;
     if (x_res == 0) x_res = kAssumedResolution;

@@ -1,13 +1,11 @@
-// Result codes of the exported calls. Positive ones are warnings.
+// Result codes of the exported calls, beside those of every folder.
 #pragma once
+
+#include "common/results.h"
 
 namespace nuv {
 
-inline constexpr int kNoMemory = -100;
-inline constexpr int kBufferTooSmall = -101;
-inline constexpr int kBadArgument = -104;
 inline constexpr int kNoPageBuffer = -1002;  // no memory for the page to be built in
-inline constexpr int kNotPossible = -1005;   // the image can't become such a page
 inline constexpr int kWrongState = -1006;
 inline constexpr int kWarnNoLanguage = 1001;
 inline constexpr int kWarnRefused = 1002;

@@ -49,6 +49,7 @@ bool label(const OcrImage& image, const std::vector<uint8_t*>& entries) {
         if (!lies_in(area_of(entry), image)) return false;
         horizontal.push_back(entry);
     }
+    if (horizontal.empty()) return true;
 
     std::vector<ScriptVerdict> verdicts;
     BlockReader reader(image);

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "common/daof.h"
+#include "common/results.h"
 #include "layout/layout.h"
 
 namespace nuv {
@@ -43,13 +44,12 @@ int KZ_BSiftblmode() {
 }
 
 int KZ_spBSexec(const TBM& image, const AreaRect* area, uint8_t* record, uint32_t capacity) {
-    constexpr int kTooSmall = -101, kNotBilevel = -113, kFailed = -1005;
-    if (capacity <= kDaofHeaderSize) return kTooSmall;
+    if (capacity <= kDaofHeaderSize) return kBufferTooSmall;
     if (image.type != kTypeBilevel) return kNotBilevel;
     if (capacity > bsctrl.memory + kRecordLimit) capacity = kRecordLimit;
     return nuvBS_exec(image, area, record, capacity, bsctrl.memory, bsctrl.table_bits) == 0
                ? 0
-               : kFailed;
+               : kNotPossible;
 }
 
 }  // namespace nuv

@@ -6,6 +6,7 @@
 
 #include <string>
 
+#include "common/results.h"
 #include "ocr/languages.h"
 #include "platform/platform.h"
 
@@ -206,7 +207,7 @@ int init_xocr() {
 }
 
 int convJOCRerr(int code) {
-    constexpr int kNoMemory = -100, kBufferTooSmall = -101, kFailed = -105;
+    constexpr int kFailed = -105;
     switch (code) {
         case 0:
             return 0;

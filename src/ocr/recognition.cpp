@@ -10,14 +10,14 @@
 
 #include "common/bitrect.h"
 #include "common/daof.h"
+#include "common/results.h"
 #include "ocr/engines.h"
 #include "ocr/languages.h"
 
 namespace nuv {
 namespace {
 
-constexpr int kBufferTooSmall = -101;
-constexpr int kNotBilevel = -113, kNoBlocks = -114;
+constexpr int kNoBlocks = -114;
 constexpr uint32_t kNoOcr = 0x80000000;
 
 // Bytes of a text entry.

@@ -86,12 +86,12 @@ bool PieceSearch::next_black(Stretch* found) {
             if (started) return true;
             continue;
         }
+        if (started) found->widen(*strip);
         for (resume_ = std::max(resume_, strip->start); resume_ < strip->end; resume_++) {
             if (black_at(*strip, resume_)) {
                 if (!started) *found = {resume_, resume_, strip->run_start, strip->run_end};
                 started = true;
                 found->end = resume_ + 1;
-                found->widen(*strip);
             } else if (started) {
                 return true;
             }
@@ -130,7 +130,10 @@ int PieceSearch::run(bool only_one) {
     resume_ = !last ? strips_->start : (vertical ? last->y : last->x) + last->size;
     int start = last ? line_.extent_start : INT16_MAX;
     int end = last ? line_.extent_end : INT16_MIN;
-    int largest = line_.largest_piece;
+    int largest = last || only_one ? line_.largest_piece : 0;
+    // The thickness of the strips says nothing about the characters, so plain pieces leave the
+    // largest size alone. One that is looked for singly in the image counts all the same.
+    const bool sized = tight_ || (only_one && !projected_);
 
     bool seen = false, added = false, full = false;
     Stretch stretch;
@@ -151,13 +154,13 @@ int PieceSearch::run(bool only_one) {
         piece->flag = tight_ ? 0 : 1;
         start = std::min(start, stretch.start);
         end = std::max(end, stretch.end - 1);
-        largest = std::max(largest, across);
+        if (sized) largest = std::max(largest, across);
         added = true;
     }
     if (added) {
         line_.extent_start = static_cast<int16_t>(start);
         line_.extent_end = static_cast<int16_t>(end);
-        line_.largest_piece = static_cast<int16_t>(largest);
+        if (sized) line_.largest_piece = static_cast<int16_t>(largest);
     }
     if (full) return kSegAreaFull;
     if (added) return kSegOk;

@@ -6,13 +6,12 @@
 #include <algorithm>
 #include <climits>
 
+#include "common/results.h"
 #include "writers/container.h"
 
 namespace nuv {
 namespace {
 
-constexpr int kNoMemory = -100;
-constexpr int kNullArgument = -104;
 constexpr int kReadFailed = -111;
 constexpr int kWrongCount = -112;  // more objects than a page has, or no open file
 constexpr int kDamaged = -115;
@@ -74,7 +73,7 @@ int read_object_length(const ContainerReader& reader, StoredPage* page, uint32_t
 }  // namespace
 
 int NUV_ReadStart(const char* path, ContainerReader* reader) {
-    if (!path || !reader) return kNullArgument;
+    if (!path || !reader) return kBadArgument;
     *reader = {};
     reader->file.reset(std::fopen(path, "rb"));
     if (!reader->file) return kReadFailed;
@@ -92,7 +91,7 @@ int NUV_ReadStart(const char* path, ContainerReader* reader) {
 }
 
 int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
-    if (!reader || !page) return kNullArgument;
+    if (!reader || !page) return kBadArgument;
     page->reset();
     if (!reader->file) return kReadFailed;
     if (reader->pages_read == get_u32(reader->header + 16)) return 0;
@@ -137,7 +136,7 @@ int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
 }
 
 int NUV_ReadEnd(ContainerReader* reader) {
-    if (!reader) return kNullArgument;
+    if (!reader) return kBadArgument;
     if (!reader->file) return kWrongCount;
     reader->file.reset();
     return 0;

@@ -67,6 +67,11 @@ int KZOUT_seek(OutputDevice* device, uint32_t position) {
     return kDone;
 }
 
+int KZOUT_flush(OutputDevice* device) {
+    if (!device || !device->handle) return kWrongState;
+    return is_file(*device) && std::fflush(file_of(*device)) != 0 ? kFileFailed : kDone;
+}
+
 int KZOUT_termoutput(OutputDevice* device, uint32_t* size) {
     if (size) *size = device ? device->current : 0;
     if (!device) return kNullArgument;

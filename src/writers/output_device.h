@@ -18,6 +18,8 @@ struct OutputDevice {
 int KZOUT_setoutdev(OutputDevice* device, void* target, uint32_t capacity);
 int KZOUT_dataoutput(OutputDevice* device, const void* data, int32_t n);
 int KZOUT_seek(OutputDevice* device, uint32_t position);
+/// Hands what was written so far to the file.
+int KZOUT_flush(OutputDevice* device);
 int KZOUT_termoutput(OutputDevice* device, uint32_t* size);
 int KZOUT_end(OutputDevice* device, uint32_t* size);
 

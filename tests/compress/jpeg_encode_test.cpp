@@ -92,6 +92,9 @@ TEST(JpegAdapters, FileErrors) {
     EXPECT_EQ(KZ_TBM2JPG(&page.image, "/dev/full", 80, true, nullptr), -102);
     EXPECT_EQ(KZ_TBM2JPG(&page.image, nullptr, 80, true, nullptr), -104);
     EXPECT_EQ(KZ_TBM2JPG(&bilevel.image, nowhere.c_str(), 80, true, nullptr), -104);
+    TBM short_rows = page.image;
+    short_rows.bytes_per_line = short_rows.width - 1;
+    EXPECT_EQ(KZ_TBM2JPG(&short_rows, "/dev/null", 80, true, nullptr), -104);
     const std::string comment(65534, 'c');
     EXPECT_EQ(KZ_TBM2JPG(&page.image, "/dev/null", 80, true, comment.c_str()), -103);
 }

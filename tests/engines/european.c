@@ -1,8 +1,8 @@
 /* A recognition engine that really reads, though only the letters of letters.h.
  *
- * Rows without ink part the lines of a block, columns without ink its letters. A line may lack
- * letters that reach to the top or below the base line, so it is read for each case in turn, and
- * the case whose dots fit best tells how large a dot is and where the letters begin. */
+ * Rows without ink part the lines of a block, columns without ink its words and letters. A word may
+ * lack letters that reach to the top or below the base line, so it is read for each case in turn,
+ * and the case whose dots fit best tells how large a dot is and where the letters begin. */
 #include <math.h>
 
 #include "letters.h"
@@ -15,107 +15,106 @@ TestEngine test_engine;
 
 enum { kSmallestLine = 5, kWidestLetter = 5 };
 
-/* Rows of the drawings that the ink of a line fills. */
-static const struct { int first, count; } kCases[] = {{0, 7}, {0, 9}, {2, 5}, {2, 7}};
+/* Rows of the drawings that the ink of a word may fill. A comma is the one that reaches row 7. */
+static const struct {
+    int first, count;
+} kCases[] = {{0, 7}, {0, 8}, {0, 9}, {2, 5}, {2, 6}, {2, 7}};
+enum { kCaseCount = sizeof kCases / sizeof *kCases };
 
-typedef struct Line {
+/* A rectangle of ink; right and bottom are behind it. */
+typedef struct Ink {
     const NuvEngineImage* image;
-    int left, right, top, bottom; /* of its ink; right and bottom are behind it */
-} Line;
+    int left, right, top, bottom;
+} Ink;
 
 static int black(const NuvEngineImage* image, int x, int y) {
     const uint8_t* row = (const uint8_t*)image->data + (int64_t)y * image->bytes_per_line;
     return row[x / 8] >> (7 - x % 8) & 1;
 }
 
-static int row_has_ink(const NuvEngineImage* image, int left, int right, int y) {
-    for (int x = left; x < right; x++)
-        if (black(image, x, y)) return 1;
+static int row_has_ink(const Ink* ink, int y) {
+    for (int x = ink->left; x < ink->right; x++)
+        if (black(ink->image, x, y)) return 1;
     return 0;
 }
 
-static int column_has_ink(const Line* line, int x) {
-    for (int y = line->top; y < line->bottom; y++)
-        if (black(line->image, x, y)) return 1;
+static int column_has_ink(const Ink* ink, int x) {
+    for (int y = ink->top; y < ink->bottom; y++)
+        if (black(ink->image, x, y)) return 1;
     return 0;
 }
 
-/* Top and height of the ink in the character's columns. */
-static void find_height(const Line* line, Character* character) {
-    int top = line->top, bottom = line->bottom;
-    while (!row_has_ink(line->image, character->x, character->x + character->width, top))
-        top++;
-    while (!row_has_ink(line->image, character->x, character->x + character->width, bottom - 1))
-        bottom--;
-    character->y = top;
-    character->height = bottom - top;
+static void fit_height(Ink* ink) {
+    while (!row_has_ink(ink, ink->top))
+        ink->top++;
+    while (!row_has_ink(ink, ink->bottom - 1))
+        ink->bottom--;
 }
 
-/* Dots that differ between a letter and the ink from left to right. */
-static int difference(const Line* line, const Letter* letter, int left, int right, double dot,
-                      int first_row) {
+/* Whether most of five places around a point are black. */
+static int has_dot(const Ink* ink, double x, double y, double around) {
+    int count = 0;
+    for (int i = 0; i < 5; i++) {
+        const int px = (int)(x + (i == 1 ? -around : i == 2 ? around : 0));
+        const int py = (int)floor(y + (i == 3 ? -around : i == 4 ? around : 0));
+        count += py >= ink->top && py < ink->bottom && black(ink->image, px, py);
+    }
+    return count > 2;
+}
+
+/* Dots that differ between a letter and the ink, which begins in a given row of its drawing. */
+static int difference(const Ink* ink, const Letter* letter, double dot, int first_row) {
     int wrong = 0;
     for (int row = 0; row < kLetterRows; row++) {
         for (int column = 0; column < letter->width; column++) {
-            const int x = left + (int)((column + 0.5) * (right - left) / letter->width);
-            const int y = line->top + (int)floor((row - first_row + 0.5) * dot);
-            const int ink = y >= line->top && y < line->bottom && black(line->image, x, y);
-            wrong += ink != letter_dot(letter, row, column);
+            const double x = ink->left + (column + 0.5) * (ink->right - ink->left) / letter->width;
+            const double y = ink->top + (row - first_row + 0.5) * dot;
+            wrong += has_dot(ink, x, y, dot / 4) != letter_dot(letter, row, column);
         }
     }
     return wrong;
 }
 
-/* Adds the line's letters to the text and returns the dots that differ. */
-static int read_case(const Line* line, int first_row, int rows, Text* text) {
-    const double dot = (double)(line->bottom - line->top) / rows;
-    const int top = line->top - (int)(first_row * dot);
-    const int capital = (int)(kCapitalRows * dot);
-    const double points = capital / 0.72 * 72 / line->image->resolution;
-    Character character = {.half_points = (unsigned)(2 * points + 0.5)};
-    int wrong = 0, end = line->left;
-    add_line(text);
-    for (int left = line->left; left < line->right; left++) {
-        if (!column_has_ink(line, left)) continue;
-        int right = left;
-        while (right < line->right && column_has_ink(line, right))
-            right++;
-        if (left - end > 2.5 * dot) {
-            character.x = end;
-            character.y = top;
-            character.width = left - end;
-            character.height = capital;
-            character.code = ' ';
-            add_character(text, character);
-        }
+/* Adds the word's letters to the text and returns the dots that differ. */
+static int read_case(const Ink* word, int first_row, int rows, Text* text) {
+    const double dot = (double)(word->bottom - word->top) / rows;
+    const double points = kCapitalRows * dot / 0.72 * 72 / word->image->resolution;
+    int wrong = 0;
+    for (int left = word->left; left < word->right; left++) {
+        if (!column_has_ink(word, left)) continue;
+        Ink ink = *word;
+        ink.left = left;
+        while (left < word->right && column_has_ink(word, left))
+            left++;
+        ink.right = left;
+
         int best = kLetterRows * kWidestLetter;
-        character.code = '?';
+        unsigned code = '?';
         Letter letter;
         for (int i = 0; (letter = letter_at(i)).name; i++) {
-            if (fabs(letter.width - (right - left) / dot) > 0.7) continue;
-            const int differs = difference(line, &letter, left, right, dot, first_row);
+            if (fabs(letter.width - (ink.right - ink.left) / dot) > 0.7) continue;
+            const int differs = difference(&ink, &letter, dot, first_row);
             if (differs >= best) continue;
             best = differs;
-            character.code = (unsigned char)letter.name;
+            code = (unsigned char)letter.name;
         }
         wrong += best;
-        character.x = left;
-        character.width = right - left;
-        find_height(line, &character);
-        add_character(text, character);
-        left = end = right;
+        fit_height(&ink);
+        add_character(text, (Character){ink.left, ink.top, ink.right - ink.left,
+                                        ink.bottom - ink.top, (unsigned)(2 * points + 0.5), code});
     }
     return wrong;
 }
 
-static void read_line(const Line* line, Text* text) {
-    const int lines = text->lines, characters = text->characters;
+static void read_word(Ink word, Text* text) {
+    const int characters = text->characters, length = text->length[text->lines - 1];
     int best = 0, least = -1;
-    for (int i = 0; i <= 4; i++) { /* the last time to stay */
-        const int chosen = i < 4 ? i : best;
-        text->lines = lines;
+    fit_height(&word);
+    for (int i = 0; i <= kCaseCount; i++) { /* the last time to stay */
+        const int chosen = i < kCaseCount ? i : best;
         text->characters = characters;
-        const int wrong = read_case(line, kCases[chosen].first, kCases[chosen].count, text);
+        text->length[text->lines - 1] = length;
+        const int wrong = read_case(&word, kCases[chosen].first, kCases[chosen].count, text);
         if (least < 0 || wrong < least) {
             least = wrong;
             best = chosen;
@@ -123,12 +122,34 @@ static void read_line(const Line* line, Text* text) {
     }
 }
 
+/* A line is 5 to 9 dots high. Letters are one dot apart, words at least four. */
+static void read_line(const Ink* line, Text* text) {
+    const int height = line->bottom - line->top;
+    Ink word = *line;
+    int end = -1; /* of the ink so far; before the first word none */
+    add_line(text);
+    for (int x = line->left; x < line->right; x++) {
+        if (!column_has_ink(line, x)) continue;
+        if (end < 0) {
+            word.left = x;
+        } else if (x - end > height / 4) {
+            word.right = end;
+            read_word(word, text);
+            add_character(text, (Character){end, line->top, x - end, height, 0, ' '});
+            word.left = x;
+        }
+        end = x + 1;
+    }
+    word.right = end;
+    read_word(word, text);
+}
+
 static void read_block(const NuvEngineImage* image, const NuvBlockEdges* block, Text* text) {
-    Line line = {image, block->left, block->right + 1, 0, 0};
+    Ink line = {image, block->left, block->right + 1, 0, 0};
     for (int y = block->top; y <= block->bottom; y++) {
-        if (!row_has_ink(image, line.left, line.right, y)) continue;
+        if (!row_has_ink(&line, y)) continue;
         line.top = y;
-        while (y <= block->bottom && row_has_ink(image, line.left, line.right, y))
+        while (y <= block->bottom && row_has_ink(&line, y))
             y++;
         line.bottom = y;
         if (line.bottom - line.top >= kSmallestLine) read_line(&line, text);

@@ -59,8 +59,10 @@ TEST(PageMakers, ChooseTheCompression) {
         Bytes& pixels;
         uint32_t set;
         int compression;
+        int32_t side = 64;
     } cases[] = {
         {"1-bit", kTypeBilevel, plain, 7, kMmr},
+        {"1-bit, a single byte", kTypeBilevel, plain, 7, kRaw, 1},
         {"1-bit noise, longer in any other way", kTypeBilevel, noise, 7, kRaw},
         {"1-bit without MMR", kTypeBilevel, plain, kCompressFlate, kFlate},
         {"palette", kTypePalette8, plain, 7, kFlate},
@@ -71,8 +73,8 @@ TEST(PageMakers, ChooseTheCompression) {
         {"nothing allowed", kTypeGray, plain, 0, kRaw},
     };
     for (const auto& c : cases) {
-        const int32_t line = 64 * bits_per_pixel(c.type) / 8;
-        const TBM image{c.pixels.data(), line, 64, 64, 300, 300, c.type, 0, palette.data()};
+        const int32_t line = (c.side * bits_per_pixel(c.type) + 7) / 8;
+        const TBM image{c.pixels.data(), line, c.side, c.side, 300, 300, c.type, 0, palette.data()};
         ModeTable mode{};
         mode[kModeJpegQuality] = 60;
         mode[kModeCompression] = c.set;

@@ -216,6 +216,9 @@ TEST(PageSize, ResolutionMustSuitTheSides) {
         {65000, 3000, 150, 300, 1, 3939, 7878},   // wide
         {45000, 45000, 200, 224, 1, 3493, 3913},  // wide, height decides
         {45000, 45000, 224, 200, 1, 3913, 3493},  // tall, width decides
+        {2480, 3508, 70000, 70000, 1, 96, 96},    // no page can tell such a resolution
+        {2480, 3508, -5, 300, 1, 300, 300},       // nor this one
+        {65535, 2, 1, 65535, 1, 3971, 65535},     // in the same proportion it would be too high
     };
     for (const auto& c : cases) {
         int32_t x = c.x, y = c.y;

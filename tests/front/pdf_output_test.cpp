@@ -185,15 +185,15 @@ TEST_F(PdfOutput, GoesOnFromOneOutputToTheNext) {
 }
 
 TEST_F(PdfOutput, IsCompleteAfterEveryPageWhenIncremental) {
-    Bytes buffer(20000);
     uint32_t size = 0;
-    ASSERT_EQ(NUVC_exopen(".pdf", 0, 0), 0);
+    ASSERT_EQ(NUVC_exopen(path.c_str(), 0, 0), 0);
     set_control(NUV_PDF_INCREMENTAL);
-    ASSERT_EQ(NUVC_setoutputmem(buffer.data(), buffer.size()), 0);
     for (int pages = 1; pages <= 3; ++pages) {
         ASSERT_EQ(add_page(), 0);
         ASSERT_EQ(NUVC_getFileSize(&size), 0);
-        const PdfFile pdf(Bytes(buffer.begin(), buffer.begin() + size));
+        const Bytes file = test::read_file(path);
+        ASSERT_EQ(file.size(), size);
+        const PdfFile pdf(file);
         EXPECT_EQ(pdf.pages().size(), static_cast<size_t>(pages));
         EXPECT_EQ(pdf.sections(), pages);
     }

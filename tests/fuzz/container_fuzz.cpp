@@ -1,16 +1,37 @@
-// Any bytes as a container file: reading ends, and every page that passes the check can be followed
-// and written again.
+// Any bytes as a container file: reading ends, and every page that passes the check can be
+// followed, written again, and turned into documents.
 #include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 #include "support/stored_pages.h"
 #include "writers/container.h"
+#include "writers/pdf/pdf_writer.h"
+#include "writers/text_writer.h"
 
 using namespace nuv;
+
+/// Writers may refuse a page, but must survive it.
+static void write_documents(uint8_t* page) {
+    static std::vector<uint8_t> output(1 << 22);
+    const uint32_t room = static_cast<uint32_t>(output.size());
+    int status = 0;
+    uint32_t size = 0;
+    TextWriter* text = KZ_TXTinit(nullptr, kTextUtf8, &status);
+    KZ_TXTsetmem(text, output.data(), room);
+    KZ_TXToutput(text, page);
+    KZ_TXTend(&text, &size);
+
+    PdfWriter* pdf = PDF_Write_StartEX(nullptr, 0, 0, &status);
+    PDF_SetVersion(pdf, 4);
+    PDF_Write_SetBuffer(pdf, output.data(), room);
+    PDF_Write_NUVwSize(pdf, page, 0);
+    PDF_Write_exEnd(&pdf, &size);
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const int input = memfd_create("input", 0);
@@ -26,6 +47,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     while (status == 0 && (status = NUV_ReadNUV(&reader, &page)) == 0 && page) {
         if (!nuvpage_valid(page.get(), nuvpage_size(page.get()))) break;
         test::walk_page(page.get());
+        write_documents(page.get());
         if (NUV_WriteNUV(writer, page.get()) != 0) std::abort();
     }
     NUV_WriteEnd(&writer, nullptr);

@@ -93,6 +93,9 @@ class TypesetPage {
         return {left_, top_, right_ - left_ + 1, bottom_ - top_ + 1};
     }
 
+    /// Leaves room above the next paragraph.
+    void skip(int height) { y_ += height; }
+
   private:
     void draw(const Glyph& glyph, int x0, int y0) {
         for (int v = 0; v < glyph.height; v++) {

@@ -393,6 +393,10 @@ TEST(Sectioning, KeepsColumnsAndFramesApart) {
     EXPECT_EQ(settings.COLUMN_STYLE, style);
     EXPECT_EQ(settings.DOCUMENT_T, type);
 
+    int number = 0;
+    for (const SectionBlock* s = top->text_head; s != nullptr; s = s->next)
+        EXPECT_EQ(s->number, ++number);  // grown, not split off
+
     std::vector<const SectionBlock*> texts;
     collect_text(top, texts);
     std::set<const RectBlock*> letters;

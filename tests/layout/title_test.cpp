@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <optional>
+#include <random>
+#include <set>
 #include <vector>
 
 #include "drawn_page.h"
@@ -134,6 +136,61 @@ TEST(Titles, LoneCharacterBecomesAPicture) {
     ASSERT_EQ(found.sections.size(), 1u);
     EXPECT_EQ(found.sections[0]->kind, kPicture);
     EXPECT_EQ(found.sections[0]->width, 40);
+}
+
+/// The components under a chain of blocks, those melted into others included.
+int components(const RectBlock* chain) {
+    int count = 0;
+    for (const RectBlock* b = chain; b != nullptr; b = b->next)
+        count += (b->flags & kMerged) && b->text_head != nullptr ? components(b->text_head) : 1;
+    return count;
+}
+
+// Whatever the scan gathers, judges and gives back: every block ends up in exactly one place, and
+// the lists of what is left know their blocks.
+TEST(Titles, ScanLosesNoBlock) {
+    std::mt19937 random(7);
+    const auto any = [&](int below) { return static_cast<int>(random() % below); };
+    std::set<int> outcomes;
+    for (int round = 0; round < 60; round++) {
+        SectionedPage page;
+        const int large = 1 + any(40), small = any(300), band = 40 + any(600);
+        for (int i = 0; i < large + small; i++) {
+            const int size = i < large ? 25 + any(60) : 2 + any(16);
+            page.letter(any(700), any(band), size, size / 2 + 2 + any(size));
+        }
+        page.opened.emplace(page.page);
+        const ReducedMap& map = settings.reduce_image;
+        RectBlock* block = block_circulate(map.rows, map.width, map.height);
+        bm_free_rimg();
+        const int before = components(block->text_head) + components(block->nt_head);
+
+        int count;
+        RectBlock** ylist = list_to_array(block->text_head, &count);
+        RectBlock** xlist = hpsort_x_blocklist(block->text_head, &count);
+        for (int i = 0; i < count; i++) {
+            ylist[i]->y_order = static_cast<uint16_t>(i);
+            xlist[i]->nt_state = static_cast<uint16_t>(i);
+        }
+        SectionBlock* container = bm_sectionblock();
+        title_scan(block, container, ylist, xlist, count);
+
+        int after = components(block->text_head) + components(block->nt_head);
+        for (const SectionBlock* head : {container->text_head, container->nt_head})
+            for (const SectionBlock* s = head; s != nullptr; s = s->next) {
+                after += components(s->block_head);
+                outcomes.insert(s->kind);
+                EXPECT_EQ(s->block_count, count_block(s->block_head));
+            }
+        ASSERT_EQ(after, before) << round;
+        int listed = 0;
+        for (int i = 0; i < count; i++)
+            listed += (ylist[i] != nullptr) + (xlist[i] != nullptr);
+        ASSERT_EQ(listed, 2 * count_block(block->text_head)) << round;
+        for (const RectBlock* b = block->text_head; b != nullptr; b = b->next)
+            ASSERT_TRUE(ylist[b->y_order] == b && xlist[b->nt_state] == b) << round;
+    }
+    EXPECT_TRUE(outcomes.count(kTitle) && outcomes.count(kHalftone));
 }
 
 }  // namespace

@@ -85,7 +85,10 @@ void grow_text(SectionBlock* section, RectBlock* block) {
     uint16_t remaining = block->text_count;
     while (block->text_head != nullptr) {
         remaining = block->text_count;
+        const SectionBlock* before = section->text_tail;
         SectionBlock* text = new_section(section);
+        // Later passes tell grown text by its number from what was split off, which has none.
+        text->number = static_cast<uint16_t>(before ? before->number + 1 : 1);
         put_block_into_section(block, text, ylist, count, gap.vertical, gap.horizontal);
         text->kind = kText;
     }

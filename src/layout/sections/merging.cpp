@@ -17,13 +17,6 @@ void cover(SectionBlock* a, const SectionBlock* b) {
         compare_erect(*b, *a);
 }
 
-/// Whether two sections go together as writing of this direction: one has it, the other may be
-/// undecided.
-bool agree_on(Direction direction, const SectionBlock* a, const SectionBlock* b) {
-    const Direction other = direction == kHorizontal ? kVertical : kHorizontal;
-    return (a->dir == direction || b->dir == direction) && a->dir != other && b->dir != other;
-}
-
 void move_lines(SectionBlock* from, SectionBlock* to, Direction direction) {
     while (TextLine* line = from->line_head) {
         remove_node(from->lines(), line);

@@ -4,6 +4,7 @@
 // hold what the rows on both sides have in common or, where those share nothing, the span between
 // them. A growing section bridges each gap at once; a full rebuild bridges what is left at the end.
 #include <algorithm>
+#include <cstring>
 
 #include "layout/nodes/arena.h"
 #include "layout/nodes/geometry.h"
@@ -51,11 +52,18 @@ RunPair entry_at(const SectionProfile* profile, RunPair along, RunPair across, i
     return described ? profile->entries()[at - along.start] : across;
 }
 
-/// The section's profile as one for the range `grown`, whose new entries are still to be filled.
+/// The section's profile as one for the range `grown`, whose new entries are still to be filled. A
+/// record that must move gets room to spare: sections grow block by block, and what they leave
+/// behind is not freed.
 SectionProfile* stretched(SectionProfile* old, RunPair along, RunPair across, RunPair grown) {
-    const bool current = old != nullptr && old->used == length(along);
-    if (current && length(grown) == length(along)) return old;
-    SectionProfile* profile = with_room(nullptr, length(grown));
+    const int size = length(grown), shift = along.start - grown.start;
+    if (old != nullptr && old->used == length(along) && old->capacity >= size) {
+        std::memmove(old->entries() + shift, old->entries(), old->used * sizeof(RunPair));
+        old->used = static_cast<uint16_t>(size);
+        return old;
+    }
+    SectionProfile* profile = with_room(nullptr, size + size / 2);
+    profile->used = static_cast<uint16_t>(size);
     for (int at = along.start; at <= along.end; at++)
         profile->entries()[at - grown.start] = entry_at(old, along, across, at);
     return profile;

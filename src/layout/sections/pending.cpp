@@ -30,16 +30,13 @@ int solidline_between(int, SectionBlock*, SectionBlock*) {
 }
 void check_decorative_line(SectionBlock*) {}
 void split_secline_by_line(SectionBlock*) {}
-void combine_littleline(SectionBlock*) {}
 
 // Text.
 void handle_overlap_textblock(SectionBlock*) {}
-void combine_littleskew(SectionBlock*) {}
-void combine_same_text(SectionBlock*, int, int) {}
+void combine_h_littleskew(SectionBlock*) {}
+void combine_v_littleskew(SectionBlock*) {}
+void convert_vtext_to_htext(SectionBlock*) {}
 void combine_textsection(SectionBlock*, RectBlock*) {}
-int final_combine(SectionBlock*, int, int) {
-    return 0;
-}
 void check_thin_textline(SectionBlock*) {}
 void handle_small_text(SectionBlock*) {}
 void detect_textoverlap(SectionBlock*) {}

@@ -28,6 +28,13 @@ void for_each_piece(const SectionBlock* section, Visit visit) {
     chain(section->block_head);
 }
 
+/// Whether two sections go together as writing of this direction: one has it, the other may be
+/// undecided.
+inline bool agree_on(Direction direction, const SectionBlock* a, const SectionBlock* b) {
+    const Direction other = direction == kHorizontal ? kVertical : kHorizontal;
+    return (a->dir == direction || b->dir == direction) && a->dir != other && b->dir != other;
+}
+
 /// Moves the section's block list into new lines: horizontal ones for kHorizontal, else vertical.
 void rebuild_lines(SectionBlock* section, int direction, int len);
 

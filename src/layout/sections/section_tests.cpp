@@ -25,18 +25,19 @@ Rect widened(const Rect& rect, int by) {
 }
 
 /// Whether the block's ink lies in the area. A picture that holds others is examined through its
-/// text and its own copy, one that holds grounds by itself.
-bool block_interferes(const RectBlock* block, const Rect& area) {
+/// text and its own copy, one that holds grounds by itself. A table counts by itself too, unless it
+/// has become part of a dummy group.
+bool block_interferes(const RectBlock* block, const Rect& area, bool in_group) {
     const RectBlock* inner = block->nt_head;
-    if (block->kind == kTable || inner == nullptr || (inner->kind & kGround))
+    if ((block->kind == kTable && !in_group) || inner == nullptr || (inner->kind & kGround))
         return run_hits(block, area);
     for (const RectBlock* text = block->text_head; text != nullptr; text = text->next)
         if (run_hits(text, area)) return true;
     return run_hits(inner, area);
 }
-bool blocks_interfere(const SectionBlock* section, const Rect& area) {
+bool blocks_interfere(const SectionBlock* section, const Rect& area, bool in_group) {
     for (const RectBlock* b = section->block_head; b != nullptr; b = b->next)
-        if (block_interferes(b, area)) return true;
+        if (block_interferes(b, area, in_group)) return true;
     return false;
 }
 
@@ -108,9 +109,9 @@ int contain_big_textblock(const SectionBlock* picture, const SectionBlock* conta
 }
 
 int area_interfere(const Rect& rect, const SectionBlock* section) {
-    if (!(section->sflags & kDummyGroup)) return blocks_interfere(section, rect);
+    if (!(section->sflags & kDummyGroup)) return blocks_interfere(section, rect, false);
     for (const SectionBlock* m = section->nt_head; m != nullptr; m = m->next)
-        if (blocks_interfere(m, rect)) return 1;
+        if (blocks_interfere(m, rect, true)) return 1;
     return 0;
 }
 

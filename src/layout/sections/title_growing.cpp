@@ -27,8 +27,11 @@ class SeedNeighbours {
           block_(block) {}
 
     void find(const SectionBlock* container, RectBlock* const* ylist, int count) {
-        for (const RectBlock* b = block_->nt_head; b != nullptr && !below(*b); b = b->next)
-            if (undetermined(b)) consider(b, Source::kLarge);
+        for (const RectBlock* b = block_->nt_head; b != nullptr; b = b->next) {
+            if (!undetermined(b)) continue;
+            if (below(*b)) break;
+            consider(b, Source::kLarge);
+        }
         for (const SectionBlock* s = container->nt_head; s != nullptr; s = s->next) {
             const RectBlock* b = s->block_head;
             if (s->kind != kCandidate || b == nullptr || b->next != nullptr || !undetermined(b))

@@ -54,7 +54,7 @@ bool noise_title(const SectionBlock* section) {
     int specks = 0, total = 1;
     for (const RectBlock* b = section->block_head->next; b != nullptr; b = b->next, total++) {
         if (undetermined(b)) return false;
-        specks += b->height <= settings.VSPOINTI && b->width <= settings.HSPOINTI;
+        specks += b->height <= settings.HSPOINTI && b->width <= settings.VSPOINTI;
     }
     return specks >= kManySpecks && specks >= total / 2;
 }

@@ -88,9 +88,8 @@ SectionBlock* touch_other_bigsec(const SectionBlock* a, const SectionBlock* b,
                                  const SectionBlock* container) {
     const Rect area = around(a, b);
     for (SectionBlock* s = container->text_head; s != nullptr; s = s->next) {
-        if (s == a || s == b) continue;
-        test_text_size(s);
-        if ((s->tags & kLarge) && if_bs_rect_overlap(*s, area)) return s;
+        test_text_size(s);  // of the two as well: later passes read it
+        if (s != a && s != b && (s->tags & kLarge) && if_bs_rect_overlap(*s, area)) return s;
     }
     return first_in(container->nt_head, a, b, area,
                     [](const SectionBlock* s) { return (s->kind & kTitleBit) != 0; });

@@ -31,7 +31,7 @@ int compute_angle(const SectionBlock* section, const RectBlock* rule) {
     return static_cast<int>((at_top < at_bottom ? inclination : inclination + kRightAngle) + 0.5);
 }
 
-/// Half the longest column: the longest run of a column tells more than the line's thickness.
+/// Half the tallest column: from its first to its last ink it is more than the line's thickness.
 int thickness_of_hsolid(const RectBlock* rule) {
     int longest = 1;
     for (int i = 0; i < rule->trace_x; i += kSampling) {

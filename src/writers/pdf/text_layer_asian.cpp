@@ -1,7 +1,7 @@
 // East Asian text. Each ideograph stands alone, at its place and in its size. Letters and digits
 // are half as wide in the fonts: a run of them gets the size that makes it as wide as on the scan.
 #include <algorithm>
-#include <optional>
+#include <limits>
 
 #include "common/daof.h"
 #include "writers/codes/folding.h"
@@ -196,7 +196,7 @@ class AsianText {
     TextContext& context_;
     const int font_;
     const uint32_t candidates_, step_;
-    std::optional<double> spacing_;  // the last one written
+    double spacing_ = std::numeric_limits<double>::quiet_NaN();  // the last one written
 };
 
 }  // namespace
