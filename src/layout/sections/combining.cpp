@@ -102,9 +102,11 @@ bool nontext_between(const SectionBlock* a, const SectionBlock* b, const Section
 /// Where tables are sought, slight sections may be entries of one: they join only what is near.
 bool may_be_table_entry(const SectionBlock* a, const SectionBlock* b, int gap, Direction writing) {
     const Settings& s = settings;
-    if (gap > s.VSFONT2 && (a->width <= s.HSFONT || b->width <= s.VSFONT)) return true;
-    const bool distant = gap > s.VSFONT064;
-    if (writing == kHorizontal) {
+    const bool horizontal = writing == kHorizontal;
+    const int far = horizontal ? s.VSFONT2 : s.HSFONT2;
+    if (gap > far && (a->width <= s.HSFONT || b->width <= s.VSFONT)) return true;
+    const bool distant = gap > (horizontal ? s.VSFONT064 : s.HSFONT064);
+    if (horizontal) {
         const auto slight = [&](const SectionBlock* t) {
             return t->height <= s.VSPOINTI && (distant || t->width <= s.HSFONT);
         };

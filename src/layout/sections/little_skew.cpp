@@ -41,8 +41,12 @@ bool overlap(const SectionBlock* a, const SectionBlock* b) {
 // ---- text on text
 
 /// Whether the two are pieces of one text, with nothing foreign among them. Titles and rules that
-/// go with text don't count as foreign. Text that wraps around other text covers it with its
-/// rectangle, but its outline keeps away: joining the two would in turn reach the next column.
+/// go with text don't count as foreign.
+///
+/// A column that narrows beside an abstract or a quote covers it with its rectangle, though the
+/// outlines keep apart. Joined, the two would reach into the next column and take that as well, up
+/// to the whole page. So the outlines must be near each other too, even those of undecided pieces:
+/// a loose comma of the abstract is enough to draw the column over it.
 bool may_merge(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container) {
     constexpr int kGoesWithText = kTitleBit | int{kMaterialBefore | kMaterialAfter};
     if (dist_tsec_tsec(a, b) > settings.C_SIZE15) return false;
