@@ -284,8 +284,8 @@ void dump_early_stage(const TBM& image, bool components, uint32_t spec_mode, Rep
 void dump_block_list(const TBM& image, uint32_t options, Report& report) {
     std::vector<uint8_t> list(1 << 22);
     const size_t work_size = nuvBS_defaultmemsize();
-    if (nuvBS_exec(image, nullptr, list.data(), static_cast<uint32_t>(list.size()),
-                   work_size, options) != 0)
+    if (nuvBS_exec(image, nullptr, list.data(), static_cast<uint32_t>(list.size()), work_size,
+                   options) != 0)
         fail("no block list");
     for (uint32_t i = 0; i < daof_entry_count(list.data()); i++) {
         const uint8_t* e = daof_entry(list.data(), i);

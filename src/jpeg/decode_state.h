@@ -27,7 +27,7 @@ inline constexpr int kFullSizeLevel = 3;
 
 /// What a scan header says.
 struct JpegScan {
-    int component_count = 0;  // 0 when there is no scan to decode
+    int component_count = 0;                               // 0 when there is no scan to decode
     std::array<uint8_t, kMaxScanComponents> components{};  // their indices in the frame
     uint8_t first_coefficient = 0, last_coefficient = 0;   // zigzag positions
     uint8_t refines = 0;  // 0 for a first scan of these coefficients

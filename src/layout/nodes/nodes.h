@@ -188,7 +188,7 @@ struct WhiteArea : Node<WhiteArea> {
     uint16_t split_rows;                             // rows with more than one run
     uint16_t part_count;
     uint16_t part_room;  // entries that `parts` can take without growing; 0: just the count
-    uint16_t border;  // four bits a side: left, top, right, bottom; non-zero is ruled
+    uint16_t border;     // four bits a side: left, top, right, bottom; non-zero is ruled
     uint8_t edges;
 };
 
