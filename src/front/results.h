@@ -2,6 +2,7 @@
 #pragma once
 
 #include "common/results.h"
+#include "writers/results.h"
 
 namespace nuv {
 
@@ -16,10 +17,5 @@ inline constexpr int kContainerFailed = -1001;
 inline constexpr int kPdfFailed = -1003;
 inline constexpr int kTextFailed = -1007;
 inline constexpr int kReservedOutput = -1009;
-
-// Codes that the writers share.
-inline constexpr int kWriterBadArgument = -1901;
-inline constexpr int kWriterNoMemory = -1902;
-inline constexpr int kWriterNoPage = -1915;
 
 }  // namespace nuv

@@ -6,15 +6,10 @@
 #include <new>
 
 #include "writers/container.h"
+#include "writers/results.h"
 
 namespace nuv {
 namespace {
-
-constexpr int kNullArgument = -1901;
-constexpr int kNoMemory = -1902;
-constexpr int kNoWriter = -1907;
-constexpr int kBadPage = -1910;
-constexpr int kNoPageWritten = -1915;
 
 // Fields of the header and of a page record.
 constexpr int kVersion = 4, kTotalSize = 8, kPageCount = 16;
@@ -51,8 +46,8 @@ int write_later_page(ContainerWriter* writer, uint8_t* page) {
     uint8_t* header = writer->header;
     const uint32_t position = get_u32(header + kTotalSize);
     const uint32_t size = nuvpage_size(page) - kNuvHeaderSize;
-    if (get_u32(page + kVersion) != get_u32(header + kVersion)) return kBadPage;
-    if (uint64_t{position} + size > INT_MAX) return kBadPage;
+    if (get_u32(page + kVersion) != get_u32(header + kVersion)) return kWriterBadPage;
+    if (uint64_t{position} + size > INT_MAX) return kWriterBadPage;
 
     put_u32(header + kTotalSize, position + size);
     put_u32(header + kPageCount, get_u32(header + kPageCount) + 1);
@@ -73,14 +68,14 @@ int write_later_page(ContainerWriter* writer, uint8_t* page) {
 
 ContainerWriter* NUV_WriteStart(const char* path, int* status) {
     std::unique_ptr<ContainerWriter> writer(new (std::nothrow) ContainerWriter);
-    *status = writer ? 0 : kNoMemory;
+    *status = writer ? 0 : kWriterNoMemory;
     if (writer && path) *status = KZOUT_setoutdev(&writer->device, const_cast<char*>(path), 0);
     return *status ? nullptr : writer.release();
 }
 
 int NUV_WriteNUV(ContainerWriter* writer, uint8_t* page) {
-    if (!writer || !page) return kNullArgument;
-    if (!is_one_page(page)) return kBadPage;
+    if (!writer || !page) return kWriterBadArgument;
+    if (!is_one_page(page)) return kWriterBadPage;
 
     // A page copied from another container still has that file's link.
     uint8_t* record = page + kNuvHeaderSize;
@@ -93,16 +88,16 @@ int NUV_WriteNUV(ContainerWriter* writer, uint8_t* page) {
 }
 
 int NUV_WriteEnd(ContainerWriter** writer, uint32_t* size) {
-    if (!writer) return kNullArgument;
+    if (!writer) return kWriterBadArgument;
     const std::unique_ptr<ContainerWriter> ending(std::exchange(*writer, nullptr));
-    if (!ending) return kNoWriter;
+    if (!ending) return kWriterWrongState;
     const int result = KZOUT_end(&ending->device, size);
     if (result) return result;
-    return get_u32(ending->header + kPageCount) == 0 ? kNoPageWritten : 0;
+    return get_u32(ending->header + kPageCount) == 0 ? kWriterNoPage : 0;
 }
 
 int NUV_WriteCurSize(const ContainerWriter* writer, uint32_t* size) {
-    if (!writer || !size) return kNullArgument;
+    if (!writer || !size) return kWriterBadArgument;
     *size = get_u32(writer->header + kTotalSize);
     return 0;
 }

@@ -8,19 +8,11 @@
 #include <cstdio>
 #include <cstring>
 
+#include "writers/results.h"
+
 namespace nuv {
 
 namespace {
-
-enum Result {
-    kDone = 0,
-    kNullArgument = -1901,
-    kFileFailed = -1903,
-    kBufferFull = -1904,
-    kWrongState = -1907,
-    kNothingToWrite = -1908,
-    kTooLarge = -1911,
-};
 
 bool is_file(const OutputDevice& device) {
     return device.capacity == 0;
@@ -32,54 +24,54 @@ FILE* file_of(const OutputDevice& device) {
 }  // namespace
 
 int KZOUT_setoutdev(OutputDevice* device, void* target, uint32_t capacity) {
-    if (!device || !target) return kNullArgument;
-    if (device->handle) return kWrongState;
+    if (!device || !target) return kWriterBadArgument;
+    if (device->handle) return kWriterWrongState;
     void* handle = capacity ? target : std::fopen(static_cast<const char*>(target), "wb");
-    if (!handle) return kFileFailed;
+    if (!handle) return kWriterFileFailed;
     device->handle = handle;
     device->capacity = capacity;
-    return kDone;
+    return 0;
 }
 
 int KZOUT_dataoutput(OutputDevice* device, const void* data, int32_t n) {
-    if (!device || !device->handle || !data || n <= 0) return kNothingToWrite;
+    if (!device || !device->handle || !data || n <= 0) return kWriterBadObject;
     const uint32_t size = static_cast<uint32_t>(n);
-    if (uint64_t{device->base} + device->current + size > INT_MAX) return kTooLarge;
+    if (uint64_t{device->base} + device->current + size > INT_MAX) return kWriterTooLarge;
     if (is_file(*device)) {
-        if (std::fwrite(data, 1, size, file_of(*device)) != size) return kFileFailed;
+        if (std::fwrite(data, 1, size, file_of(*device)) != size) return kWriterFileFailed;
     } else {
-        if (device->capacity - device->current < size) return kBufferFull;
+        if (device->capacity - device->current < size) return kWriterBufferFull;
         std::memcpy(static_cast<uint8_t*>(device->handle) + device->current, data, size);
     }
     device->current += size;
-    return kDone;
+    return 0;
 }
 
 int KZOUT_seek(OutputDevice* device, uint32_t position) {
-    if (!device || !device->handle || position < device->base) return kWrongState;
+    if (!device || !device->handle || position < device->base) return kWriterWrongState;
     const uint32_t offset = position - device->base;
     if (is_file(*device)) {
-        if (std::fseek(file_of(*device), offset, SEEK_SET) != 0) return kFileFailed;
+        if (std::fseek(file_of(*device), offset, SEEK_SET) != 0) return kWriterFileFailed;
     } else if (offset > device->capacity) {
-        return kBufferFull;
+        return kWriterBufferFull;
     }
     device->current = offset;
-    return kDone;
+    return 0;
 }
 
 int KZOUT_flush(OutputDevice* device) {
-    if (!device || !device->handle) return kWrongState;
-    return is_file(*device) && std::fflush(file_of(*device)) != 0 ? kFileFailed : kDone;
+    if (!device || !device->handle) return kWriterWrongState;
+    return is_file(*device) && std::fflush(file_of(*device)) != 0 ? kWriterFileFailed : 0;
 }
 
 int KZOUT_termoutput(OutputDevice* device, uint32_t* size) {
     if (size) *size = device ? device->current : 0;
-    if (!device) return kNullArgument;
-    if (!device->handle) return kWrongState;
-    int result = kDone;
+    if (!device) return kWriterBadArgument;
+    if (!device->handle) return kWriterWrongState;
+    int result = 0;
     if (is_file(*device)) {
         const bool write_failed = std::ferror(file_of(*device)) != 0;
-        if (std::fclose(file_of(*device)) != 0 || write_failed) result = kFileFailed;
+        if (std::fclose(file_of(*device)) != 0 || write_failed) result = kWriterFileFailed;
     }
     *device = {nullptr, 0, device->base + device->current, 0};
     return result;
@@ -89,8 +81,8 @@ int KZOUT_end(OutputDevice* device, uint32_t* size) {
     const int result = KZOUT_termoutput(device, size);
     if (!device) return result;
     *device = {};
-    return result == kWrongState ? kDone
-                                 : result;  // ending a device without an output is no failure
+    return result == kWriterWrongState ? 0
+                                       : result;  // ending a device without an output is no failure
 }
 
 }  // namespace nuv

@@ -16,6 +16,7 @@
 #include "writers/codes/folding.h"
 #include "writers/codes/unicode.h"
 #include "writers/output_device.h"
+#include "writers/results.h"
 
 namespace nuv {
 
@@ -33,10 +34,6 @@ enum Result {
     kNoPage = 1003,
     kNoCharacter = -1,
     kTextFailed = -1007,
-    kBadArgument = -1901,
-    kNoMemory = -1902,
-    kFileFailed = -1903,
-    kWrongState = -1907,
 };
 
 bool nothing_written(const TextWriter& writer) {
@@ -46,12 +43,12 @@ bool nothing_written(const TextWriter& writer) {
 /// A refused mode leaves the file of that name alone.
 int attach_file(TextWriter& writer, const char* path, uint32_t mode) {
     const bool utf8 = mode & kTextUtf8;
-    if (mode & kTextRefused || (mode & kTextUtf8Variant && !utf8)) return kBadArgument;
+    if (mode & kTextRefused || (mode & kTextUtf8Variant && !utf8)) return kWriterBadArgument;
     const int status = KZOUT_setoutdev(&writer.device, const_cast<char*>(path), 0);
     if (status) return status;
     if ((utf8 ? nuvMac_SetUTF8FileType : nuvMac_SetTEXTFileType)(path) == 0) return 0;
     KZOUT_termoutput(&writer.device, nullptr);
-    return kFileFailed;
+    return kWriterFileFailed;
 }
 
 /// A new document counts its pages from 0.
@@ -160,7 +157,7 @@ int write_record(TextWriter& writer, const uint8_t* record) {
 
 TextWriter* KZ_TXTinit(const char* path, uint32_t mode, int* status) {
     std::unique_ptr<TextWriter> writer(new (std::nothrow) TextWriter);
-    *status = kNoMemory;
+    *status = kWriterNoMemory;
     if (!writer) return nullptr;
     const OcrLangSettings& languages = KZ_OCRgetinfo();
     writer->mode = mode;
@@ -171,29 +168,29 @@ TextWriter* KZ_TXTinit(const char* path, uint32_t mode, int* status) {
 }
 
 int KZ_TXTsetfile(TextWriter* writer, const char* path, uint32_t flag) {
-    if (!writer || !path) return kBadArgument;
+    if (!writer || !path) return kWriterBadArgument;
     const uint32_t mode = (writer->mode & ~kTextRefused) | (flag & kTextRefused);
     return attached(*writer, attach_file(*writer, path, mode));
 }
 
 int KZ_TXTsetmem(TextWriter* writer, void* buffer, uint32_t size) {
-    if (!writer || size == 0) return kBadArgument;
+    if (!writer || size == 0) return kWriterBadArgument;
     return attached(*writer, KZOUT_setoutdev(&writer->device, buffer, size));
 }
 
 int KZ_TXTtermoutput(TextWriter* writer, uint32_t* size, uint32_t end) {
-    if (!writer) return kBadArgument;
+    if (!writer) return kWriterBadArgument;
     return end ? end_document(*writer, size) : KZOUT_termoutput(&writer->device, size);
 }
 
 int KZ_TXTend(TextWriter** address, uint32_t* size) {
-    if (!address) return kBadArgument;
+    if (!address) return kWriterBadArgument;
     const std::unique_ptr<TextWriter> writer(std::exchange(*address, nullptr));
-    return writer ? end_document(*writer, size) : kWrongState;
+    return writer ? end_document(*writer, size) : kWriterWrongState;
 }
 
 int KZ_TXTfsize(const TextWriter* writer, uint32_t* size) {
-    if (!writer || !size) return kBadArgument;
+    if (!writer || !size) return kWriterBadArgument;
     *size = writer->device.current;
     return 0;
 }
@@ -201,8 +198,8 @@ int KZ_TXTfsize(const TextWriter* writer, uint32_t* size) {
 // ---- Pages
 
 int KZ_TXToutput(TextWriter* writer, const uint8_t* page) {
-    if (!writer || !page) return kBadArgument;
-    if (!writer->device.handle) return kWrongState;
+    if (!writer || !page) return kWriterBadArgument;
+    if (!writer->device.handle) return kWriterWrongState;
     for (uint32_t i = 0; i < nuvpage_object_count(page); ++i) {
         const uint8_t* entry = nuvpage_object_entry(page, i);
         if (get_u32(entry + 4) != kObjectDaof) continue;

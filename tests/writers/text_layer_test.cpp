@@ -232,9 +232,9 @@ TEST(TextStream, ColoursVisibleText) {
 
 TEST(TextStream, RefusesWhatItCannotWrite) {
     const Bytes chinese = ocr_page({{3, {"中"}}}).record;
-    EXPECT_EQ(stream_of(chinese, 3).status, kPdfOldVersion);
-    EXPECT_EQ(stream_of(chinese, 5).status, kPdfBadArgument);
-    EXPECT_EQ(stream_of(chinese, 4, 45).status, kPdfBadArgument);
+    EXPECT_EQ(stream_of(chinese, 3).status, kWriterOldVersion);
+    EXPECT_EQ(stream_of(chinese, 5).status, kWriterBadArgument);
+    EXPECT_EQ(stream_of(chinese, 4, 45).status, kWriterBadArgument);
 }
 
 TEST(PlainText, HasJapaneseAndWesternText) {

@@ -22,7 +22,7 @@ void append_padded(std::string& text, int number, size_t digits) {
 /// The creation time in local time, with the distance of its zone from UTC when that is known.
 int PDF_SetDATE(const PdfWriter& writer, std::string* date) {
     struct tm local;
-    if (!nuv_localtime_r(&writer.creation_time, &local)) return kPdfNoDate;
+    if (!nuv_localtime_r(&writer.creation_time, &local)) return kWriterNoDate;
     *date = "D:";
     append_padded(*date, local.tm_year + 1900, 4);
     for (const int part :
@@ -172,13 +172,13 @@ int PDF_Write_Page(PdfWriter& writer, const PdfPageRecord& page) {
     if (!status) status = PDF_write(writer, ">> \nendobj\n");
     if (status) return status;
 
-    if (writer.next_object - writer.page_first_object > kMaxPageObjects) return kPdfPageTooLarge;
+    if (writer.next_object - writer.page_first_object > kMaxPageObjects) return kWriterPageTooLarge;
     writer.page_first_object = writer.next_object;
     return 0;
 }
 
 int PDF_Write_PagesXref(PdfWriter& writer) {
-    if (writer.pages.empty()) return kPdfNoPage;
+    if (writer.pages.empty()) return kWriterNoPage;
     if (writer.offsets.empty()) return 0;
 
     const uint32_t position = document_position(writer);

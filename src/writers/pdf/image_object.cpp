@@ -41,14 +41,14 @@ int write_filter(PdfWriter& writer, const ImageObject& image, bool deflated) {
             return PDF_write(
                 writer, deflated ? "/Filter [ /FlateDecode /DCTDecode ] " : "/Filter /DCTDecode ");
     }
-    return kPdfInconsistent;
+    return kWriterBadObject;
 }
 
 }  // namespace
 
 int write_image_object(PdfWriter& writer, const ImageObject& original, int32_t* object) {
     ImageObject image = original;
-    if (image.size == 0) return kPdfInconsistent;
+    if (image.size == 0) return kWriterBadObject;
     ByteBlock block;
     const bool deflated = image.coding == ImageCoding::kJpeg && deflate_jpeg(writer, image, block);
 

@@ -89,7 +89,7 @@ ImageCoding coding_of(const PageBitmap& bitmap) {
 
 int Write_PFD_Bitmap(PdfWriter& writer, PdfPageRecord& page, uint8_t* record) {
     const PageBitmap bitmap(record);
-    if (!bitmap.x_res || !bitmap.y_res || !bitmap.width || !bitmap.height) return kPdfBadPage;
+    if (!bitmap.x_res || !bitmap.y_res || !bitmap.width || !bitmap.height) return kWriterBadPage;
     const float width = points(bitmap.width, bitmap.x_res);
     const float height = points(bitmap.height, bitmap.y_res);
     if (page.width == 0) {
@@ -102,11 +102,11 @@ int Write_PFD_Bitmap(PdfWriter& writer, PdfPageRecord& page, uint8_t* record) {
         page.background = PdfColour{data[2], data[1], data[0]};
         return 0;
     }
-    if (!form_allowed(bitmap)) return kPdfBadPage;
+    if (!form_allowed(bitmap)) return kWriterBadPage;
 
     std::string colour = "/ColorSpace /DeviceGray";
     if (bitmap.colour == kPalette) {
-        if (bitmap.palette_count > 1u << bitmap.bits) return kPdfBadPage;
+        if (bitmap.palette_count > 1u << bitmap.bits) return kWriterBadPage;
         const int status = write_palette(writer, data, bitmap.palette_count, &colour);
         if (status) return status;
         data += 4 * bitmap.palette_count;

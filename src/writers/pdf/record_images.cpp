@@ -60,7 +60,7 @@ bool coding_of(uint32_t compression, ImageCoding* coding) {
 
 /// Fills in what the image object says of an image without a palette.
 int describe_plain(const uint8_t* data, const ImageItem& item, ImageObject* image) {
-    if (item.size < kSmallestImage) return kPdfInconsistent;
+    if (item.size < kSmallestImage) return kWriterBadObject;
     const bool mmr = item.compression == kMmr, raw = item.compression == kRaw;
     bool allowed = false;
     switch (item.kind) {
@@ -88,7 +88,7 @@ int describe_plain(const uint8_t* data, const ImageItem& item, ImageObject* imag
     }
     image->data = data + kImagePixels;
     image->size = item.size - kImagePixels;
-    return allowed ? 0 : kPdfBadPage;
+    return allowed ? 0 : kWriterBadPage;
 }
 
 /// The same for an image with a palette. A 1-bit one is a mask that is painted in the colour of
@@ -97,7 +97,7 @@ int describe_palette(PdfWriter& writer, const uint8_t* data, const ImageItem& it
                      ImageObject* image, std::optional<PdfColour>* mask) {
     const uint32_t count = get_u16(data + 24), order = get_u16(data + 26);
     if (get_u16(data + 28) != kPaletteCapacity || (order != kBlueFirst && order != kRedFirst))
-        return kPdfBadPage;
+        return kWriterBadPage;
     switch (item.kind) {
         case 129:
             image->bits = 1;
@@ -112,7 +112,7 @@ int describe_palette(PdfWriter& writer, const uint8_t* data, const ImageItem& it
             image->bits = 8;
             break;
         default:
-            return kPdfBadPage;
+            return kWriterBadPage;
     }
     const uint32_t pixels = kPalette + get_u32(data + 20);
     image->width = item.bytes_per_line * 8 / image->bits;
@@ -128,11 +128,11 @@ int describe_palette(PdfWriter& writer, const uint8_t* data, const ImageItem& it
         *mask = entry(1);
         image->colour =
             item.compression == kMmr ? "/ImageMask true " : "/Decode [1 0] /ImageMask true ";
-        return item.compression == kJpeg ? kPdfBadPage : 0;
+        return item.compression == kJpeg ? kWriterBadPage : 0;
     }
 
-    if (item.compression != kRaw && item.compression != kFlate) return kPdfBadPage;
-    if (count == 0 || count > kPaletteCapacity) return kPdfBadPage;
+    if (item.compression != kRaw && item.compression != kFlate) return kWriterBadPage;
+    if (count == 0 || count > kPaletteCapacity) return kWriterBadPage;
     PdfColour palette[kPaletteCapacity];
     for (uint32_t i = 0; i < count; ++i)
         palette[i] = entry(i);
@@ -171,7 +171,7 @@ int Write_ADR_Bitmap(PdfWriter& writer, PdfPageRecord& page, const RecordSize& s
     ImageObject object{};
     PdfImage image;
     object.height = item.height;
-    if (item.resolution == 0 || !coding_of(item.compression, &object.coding)) return kPdfBadPage;
+    if (item.resolution == 0 || !coding_of(item.compression, &object.coding)) return kWriterBadPage;
     int status = has_palette ? describe_palette(writer, data, item, &object, &image.mask)
                              : describe_plain(data, item, &object);
     if (!status) status = write_image_object(writer, object, &image.object);
@@ -199,7 +199,7 @@ int PDF_WriteImageObject(PdfWriter& writer, PdfPageRecord& page, uint8_t* record
                          uint32_t* ocr_bytes) {
     const RecordSize size(record);
     if (page.width == 0) {
-        if (!size.width || !size.height) return kPdfBadPage;
+        if (!size.width || !size.height) return kWriterBadPage;
         page.width = points(size.width, size.x_res);
         page.height = points(size.height, size.y_res);
     }
@@ -214,7 +214,7 @@ int PDF_WriteImageObject(PdfWriter& writer, PdfPageRecord& page, uint8_t* record
             const bool palette = kind == kItemMask || kind == kItemMaskOld;
             if (kind == kItemRecognition) *ocr_bytes += get_u32(data);
             if (!plain && !palette) continue;
-            if (size.y_res != size.x_res) return kPdfInconsistent;
+            if (size.y_res != size.x_res) return kWriterBadObject;
             const int status = Write_ADR_Bitmap(writer, page, size, block, data, palette);
             if (status) return status;
         }
@@ -225,7 +225,7 @@ int PDF_WriteImageObject(PdfWriter& writer, PdfPageRecord& page, uint8_t* record
 }  // namespace
 
 int PDF_Write_DAOF_X(PdfWriter& writer, PdfPageRecord& page, uint8_t* record) {
-    if (get_u16(record + 10) == 0) return kPdfBadPage;
+    if (get_u16(record + 10) == 0) return kWriterBadPage;
     uint32_t ocr_bytes = 0;
     const int status = PDF_WriteImageObject(writer, page, record, &ocr_bytes);
     if (status || ocr_bytes == 0) return status;

@@ -16,6 +16,8 @@ namespace nuv {
 
 namespace {
 
+constexpr int kPdfFlateFailed = -1;
+
 constexpr uint32_t kShortestCompressed = 100;
 
 /// Compresses what is written to the writer while it lives.
@@ -162,7 +164,7 @@ int write_through(PdfWriter& writer, int32_t object, const StreamProducer& produ
 
 int PDF_Zdataout(PdfWriter& writer, const void* data, size_t n) {
     if (n == 0) return 0;
-    if (n > INT_MAX) return kPdfInconsistent;
+    if (n > INT_MAX) return kWriterBadObject;
     if (writer.compressor) return compress_input(writer, data, static_cast<uint32_t>(n));
     return KZOUT_dataoutput(&writer.device, data, static_cast<int32_t>(n));
 }

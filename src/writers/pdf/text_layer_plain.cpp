@@ -72,7 +72,8 @@ int PDF_WritePlaneText(PdfWriter& writer, const uint8_t* record, int32_t* object
 int PDF_DAOFtoTextStream(const uint8_t* record, void* buffer, uint32_t* size, int minor_version,
                          int rotation, uint32_t flags, uint32_t* fonts) {
     const bool known_version = minor_version >= 2 && minor_version <= 4;
-    if (!record || !buffer || !size || !*size || !fonts || !known_version) return kPdfBadArgument;
+    if (!record || !buffer || !size || !*size || !fonts || !known_version)
+        return kWriterBadArgument;
     TextContext context{record, minor_version, rotation, flags};
     const int status = write_to_buffer(
         buffer, size, [&](PdfWriter& writer) { return PDF_WriteTextStream(writer, context); });
@@ -81,7 +82,7 @@ int PDF_DAOFtoTextStream(const uint8_t* record, void* buffer, uint32_t* size, in
 }
 
 int PDF_DAOFtoPlaneTextStream(const uint8_t* record, void* buffer, uint32_t* size) {
-    if (!record || !buffer || !size || !*size) return kPdfBadArgument;
+    if (!record || !buffer || !size || !*size) return kWriterBadArgument;
     return write_to_buffer(
         buffer, size, [&](PdfWriter& writer) { return PDF_CreatePlaneTextStream(writer, record); });
 }

@@ -20,25 +20,11 @@
 
 #include "writers/output_device.h"
 #include "writers/pdf/pdf_writer.h"
+#include "writers/results.h"
 
 struct z_stream_s;
 
 namespace nuv {
-
-enum PdfResult {
-    kPdfFlateFailed = -1,
-    kPdfBadArgument = -1901,  // also: no output attached
-    kPdfNoMemory = -1902,
-    kPdfTooLong = -1905,  // a text, or an incremental update with too many objects
-    kPdfNoDate = -1906,
-    kPdfWrongState = -1907,
-    kPdfInconsistent = -1908,
-    kPdfOtherByteOrder = -1909,
-    kPdfBadPage = -1910,
-    kPdfOldVersion = -1913,  // the text's fonts need a later PDF version
-    kPdfPageTooLarge = -1914,
-    kPdfNoPage = -1915,
-};
 
 // Control word.
 inline constexpr uint32_t kPdfPlainText = 0x01;
