@@ -16,13 +16,13 @@
 #include <vector>
 
 #include "common/daof.h"
-#include "layout/engine/block_selection.h"
-#include "layout/engine/first_level.h"
-#include "layout/engine/map.h"
-#include "layout/engine/trace.h"
+#include "layout/block_selection.h"
+#include "layout/blocks/first_level.h"
 #include "layout/layout.h"
 #include "layout/nodes/arena.h"
 #include "layout/nodes/settings.h"
+#include "layout/trace/map.h"
+#include "layout/trace/trace.h"
 
 using namespace nuv;
 

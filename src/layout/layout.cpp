@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "common/daof.h"
-#include "layout/engine/block_list.h"
-#include "layout/engine/block_selection.h"
+#include "layout/block_list.h"
+#include "layout/block_selection.h"
 #include "layout/nodes/arena.h"
 #include "layout/nodes/settings.h"
 

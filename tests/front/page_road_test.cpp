@@ -100,7 +100,7 @@ TEST_P(StoredPixels, ComeBackUnchanged) {
     }
     ASSERT_EQ(NUVC_close(), 0);
 
-    const fs::path reader = fs::path(__FILE__).parent_path().parent_path() / "tools/read_nuv.py";
+    const fs::path reader = fs::path(NUV_TEST_FOLDER) / "tools/read_nuv.py";
     const std::string command = "python3 '" + reader.string() + "' '" + path("page.nuv") + "' '" +
                                 path("out") + "' > '" + path("list") + "'";
     ASSERT_EQ(std::system(command.c_str()), 0);

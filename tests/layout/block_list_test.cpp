@@ -1,11 +1,11 @@
-#include "layout/engine/block_list.h"
+#include "layout/block_list.h"
 
 #include <gtest/gtest.h>
 
 #include <tuple>
 
 #include "common/daof.h"
-#include "drawn_page.h"
+#include "layout/drawn_page.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/lists.h"
 

@@ -4,11 +4,11 @@
 #include <cstdint>
 #include <vector>
 
-#include "layout/engine/block_selection.h"
-#include "layout/engine/trace.h"
+#include "layout/block_selection.h"
 #include "layout/nodes/arena.h"
 #include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
+#include "layout/trace/trace.h"
 
 namespace nuv::layout::test {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "drawn_page.h"
-#include "layout/engine/block_selection.h"
+#include "layout/block_selection.h"
+#include "layout/drawn_page.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/lists.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "common/daof.h"
-#include "drawn_page.h"
+#include "layout/drawn_page.h"
 
 namespace nuv {
 namespace {

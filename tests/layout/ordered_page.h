@@ -1,9 +1,9 @@
 // A section tree put together by a test, on a blank page.
 #pragma once
 
-#include "drawn_page.h"
+#include "layout/drawn_page.h"
 #include "layout/nodes/geometry.h"
-#include "layout/nodes/stages.h"
+#include "layout/order/reading_order.h"
 
 namespace nuv::layout::test {
 

@@ -3,9 +3,8 @@
 
 #include <vector>
 
-#include "drawn_page.h"
-#include "layout/engine/runs.h"
-#include "layout/sections/sections.h"
+#include "layout/drawn_page.h"
+#include "layout/nodes/runs.h"
 
 namespace nuv::layout::test {
 

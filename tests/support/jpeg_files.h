@@ -15,7 +15,7 @@ namespace nuv::test {
 using Bytes = std::vector<uint8_t>;
 
 inline Bytes load_jpeg(const std::string& name) {
-    const auto tests = std::filesystem::path(__FILE__).parent_path().parent_path();
+    const std::filesystem::path tests = NUV_TEST_FOLDER;
     std::ifstream file(tests / "jpeg" / "data" / (name + ".jpg"), std::ios::binary);
     Bytes data{std::istreambuf_iterator<char>(file), {}};
     EXPECT_FALSE(data.empty()) << name;

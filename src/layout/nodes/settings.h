@@ -66,6 +66,9 @@ struct Settings {
 };
 extern Settings settings;
 
+/// Derives every size threshold from the page's resolution and picks the reduction factor.
+void reduction_analysis(int dpi);
+
 /// Whether an optional stage is on. The presets: none, kTableMode1, kTableMode2.
 inline bool spec_mode(int bit) {
     return (settings.spm_flag >> bit & 1) != 0;

@@ -2,7 +2,7 @@
 //
 // The sections become records, the records a logical tree of articles, columns and paragraphs. The
 // tree is sorted level by level, and reading it from top to bottom gives each section its place.
-#include "layout/nodes/stages.h"
+#include "layout/order/reading_order.h"
 #include "layout/order/passes.h"
 
 namespace nuv::layout {

@@ -2,7 +2,7 @@
 // for the sections themselves.
 #include "imageprep/writing_direction.h"
 
-#include "layout/nodes/stages.h"
+#include "layout/order/reading_order.h"
 #include "layout/order/records.h"
 
 namespace nuv::layout {

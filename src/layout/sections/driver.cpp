@@ -4,7 +4,14 @@
 // pictures. Each container is sectioned on its own, from the outside in: text sections are grown
 // from its text blocks, every other block becomes a section, and the passes follow in a fixed order
 // that they depend on.
+#include "layout/lines/text_lines.h"
+#include "layout/sections/edit/edit.h"
+#include "layout/sections/measure/measure.h"
+#include "layout/sections/pictures/pictures.h"
 #include "layout/sections/sections.h"
+#include "layout/sections/text/text.h"
+#include "layout/sections/titles/titles.h"
+#include "layout/tables/tables.h"
 
 namespace nuv::layout {
 
@@ -248,10 +255,6 @@ void section_child(SectionBlock* child, SectionBlock* parent) {
 }
 
 }  // namespace
-
-void count_set_line(SectionBlock* section) {
-    section->line_count = static_cast<uint16_t>(count_nodes(section->line_head));
-}
 
 void sectionblock_form(SectionBlock* section, RectBlock* block) {
     Settings& s = settings;

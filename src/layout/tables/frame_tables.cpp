@@ -2,10 +2,10 @@
 //
 // For sectioning a table is a frame whose cells are ground regions: their text is then grouped to
 // sections like that of any panel.
-#include "layout/engine/blocks.h"
-#include "layout/engine/runs.h"
+#include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
-#include "layout/nodes/stages.h"
+#include "layout/nodes/runs.h"
+#include "layout/tables/tables.h"
 
 namespace nuv::layout {
 namespace {

@@ -1,0 +1,30 @@
+// Blocks that no test could classify: judged by their contents and their surroundings.
+#pragma once
+
+#include <cstdint>
+
+#include "layout/nodes/nodes.h"
+
+namespace nuv::layout {
+
+/// Cuts undetermined blocks apart at the page's full resolution.
+void check_unknown_image(RectBlock* container);
+/// Decides about every undetermined child of the container.
+void check_unknown(RectBlock* container, uint8_t** map);
+
+/// 0: too little inside to judge; 1: not made of its contents; 2: filled by them; 3: a small block
+/// of isolated dots. Bit 0 of the mask counts text inside, the others siblings of those kinds.
+int block_contained(RectBlock* block, RectBlock* parent, int kind_mask, uint8_t** map);
+/// 1 when an elongated block is mostly solid rows.
+int if_nontext(const RectBlock* block);
+enum LookTo { kBeside = 0, kAboveAndBelow = 1, kAllAround = 2 };
+/// 1 when nothing undetermined and no text lies in this direction of the block.
+int no_unknown_around(RectBlock* container, const RectBlock* block, int dy, int dx,
+                      LookTo direction);
+/// 0 when text surrounds the block, which then is text; may set the kind itself.
+int no_text_around(RectBlock* block, RectBlock* container, uint8_t** map);
+
+/// Measures the block: a picture up to this density, a halftone above.
+void picture_by_density(uint8_t** map, RectBlock* block, int highest_picture_density);
+
+}  // namespace nuv::layout

@@ -1,0 +1,73 @@
+// Angle and thickness of a rule, for the block list.
+//
+// This runs on page pixels. An outline then still has a record for each row (column) of the reduced
+// map, while the positions in it are page pixels.
+#include <algorithm>
+#include <cmath>
+
+#include "layout/rule_shape.h"
+
+namespace nuv::layout {
+namespace {
+
+constexpr double kPi = 3.1415998935699463;
+constexpr int kRightAngle = 90;
+constexpr int kSampling = 10;  // every tenth record is measured
+
+RunPair extent(const RowRecord* row) {
+    if (row == nullptr || row->count == 0) return {0, -1};
+    return {row->pairs()[0].start, row->pairs()[row->count - 1].end};
+}
+
+/// From the ends of the first run at the top and at the bottom.
+int compute_angle(const SectionBlock* section, const RectBlock* rule) {
+    const RowRecord *top = rule->runs[0], *bottom = rule->runs[rule->trace_y - 1];
+    if (top == nullptr || bottom == nullptr || top->count == 0 || bottom->count == 0)
+        return kRightAngle;
+    const int at_top = top->pairs()[0].end, at_bottom = bottom->pairs()[0].end;
+    const int dx = section->x1 - section->x0, dy = section->y1 - section->y0;
+    if (at_top == at_bottom || dx == 0) return kRightAngle;
+    const double inclination = std::atan(static_cast<double>(dy) / dx) * 180 / kPi;
+    return static_cast<int>((at_top < at_bottom ? inclination : inclination + kRightAngle) + 0.5);
+}
+
+/// Half the tallest column: from its first to its last ink it is more than the line's thickness.
+int thickness_of_hsolid(const RectBlock* rule) {
+    int longest = 1;
+    for (int i = 0; i < rule->trace_x; i += kSampling) {
+        const RunPair column = rule->col_runs->pairs()[i];
+        longest = std::max(longest, column.end - column.start + 1);
+    }
+    return longest / 2;
+}
+
+int thickness_of_otherline(const RectBlock* rule, int angle) {
+    int longest = 1;
+    for (int i = 0; i < rule->trace_y; i += kSampling) {
+        const RunPair row = extent(rule->runs[i]);
+        longest = std::max(longest, row.end - row.start + 1);
+    }
+    if (angle == kRightAngle) return longest;
+    const int inclination = angle > kRightAngle ? angle - kRightAngle : angle;
+    return static_cast<int>(0.5 * (longest * std::sin(inclination * kPi / 180)));
+}
+
+}  // namespace
+
+int ComputeLineAngle(const SectionBlock* section) {
+    if (section->kind == kVerticalRule) return kRightAngle;
+    if (section->kind != kSlantedWide && section->kind != kSlantedTall) return 0;
+    const RectBlock* rule = section->block_head;
+    const bool outlined = rule != nullptr && rule->runs != nullptr && rule->trace_y > 0;
+    return outlined ? compute_angle(section, rule) : 0;
+}
+
+int ComputeLineThickness(const SectionBlock* section, int angle) {
+    const RectBlock* rule = section->block_head;
+    const int by_rectangle = std::min(section->width, section->height);
+    if (rule == nullptr || rule->runs == nullptr) return by_rectangle;
+    if (section->kind != kHorizontalRule) return thickness_of_otherline(rule, angle);
+    return rule->col_runs != nullptr ? thickness_of_hsolid(rule) : by_rectangle;
+}
+
+}  // namespace nuv::layout

@@ -1,0 +1,136 @@
+// Questions about sections that change nothing: distances, what lies between, what touches.
+//
+// In every operation `container` is the section whose text and non-text lists hold the others.
+// Yes/no questions answer 1 or 0. A "limit" of a distance is an early exit: the measuring may stop
+// at the first value that is no larger. Distances follow axis_gap: neighbours are at distance 1.
+#pragma once
+
+#include <cstdint>
+
+#include "layout/lines/text_lines.h"
+#include "layout/nodes/geometry.h"
+#include "layout/nodes/members.h"
+#include "layout/nodes/nodes.h"
+#include "layout/nodes/settings.h"
+
+namespace nuv::layout {
+
+// ---- what lies between two nodes
+
+/// Builds b's outline when it has none.
+int cross_sec_secline(const SectionBlock* a, SectionBlock* b, const SectionBlock* container);
+int cross_blk_secline(const SectionBlock* a, const SectionBlock* b, const Rect& block_or_line,
+                      const SectionBlock* container);
+int cross_blk_line(const SectionBlock* section, const RectBlock* block, const RectBlock* container);
+int cross_blk_line_nofrm(const SectionBlock* section, const RectBlock* block,
+                         const RectBlock* container);
+/// Whether a member of the block's non-text children lies in the box.
+int cc_touch_halftable(const RectBlock* block, int x0, int y0, int x1, int y1);
+/// Whether a full gap of the container separates two sections: `direction` 1 side by side, 0 one
+/// above the other.
+int line_gap_between(int direction, const SectionBlock* a, const SectionBlock* b,
+                     const SectionBlock* container);
+
+// ---- distances
+
+int dist_sec_sec(const SectionBlock* a, const SectionBlock* b, int* column_gap, int* row_gap);
+int dist_tsec_tsec(const SectionBlock* a, const SectionBlock* b);
+int dist_ntblk_sec(const SectionBlock* section, RectBlock* block, int limit);
+int dist_ntblk_ntblk(RectBlock* a, RectBlock* b, int limit);
+int dist_pic_sec(const SectionBlock* picture, const SectionBlock* section, int limit);
+int dist_blk_picsec(const SectionBlock* picture, RectBlock* block, int limit);
+int dist_pic_pic(const SectionBlock* a, const SectionBlock* b, int limit);
+
+// ---- who else touches two sections: the first one found, or null
+
+SectionBlock* touch_other_sec(const SectionBlock* a, const SectionBlock* b,
+                              const SectionBlock* container);
+SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
+                                const SectionBlock* container);
+SectionBlock* touch_other_sec2(const SectionBlock* a, const SectionBlock* b,
+                               const SectionBlock* container);
+SectionBlock* touch_other_bigsec(const SectionBlock* a, const SectionBlock* b,
+                                 const SectionBlock* container);
+SectionBlock* touch_sec_vrange(const SectionBlock* a, const SectionBlock* b,
+                               const SectionBlock* container);
+SectionBlock* touch_sec_hrange(const SectionBlock* a, const SectionBlock* b,
+                               const SectionBlock* container);
+/// *real: 1 for a true touch, 0 where only the rectangles overlap.
+SectionBlock* touch_other_ntsec(const SectionBlock* a, const SectionBlock* b,
+                                const SectionBlock* container, int* real);
+int touch_other_text(const SectionBlock* section, const SectionBlock* container);
+int if_touch_picimage(const SectionBlock* section, const Rect& rect);
+
+// ---- ink
+
+int area_interfere(const Rect& rect, const SectionBlock* section);
+int whitearea_interfere(const Rect& rect, const SectionBlock* section);
+/// Whether the ink of a section, or of any member of a dummy group, overlaps the box.
+int cc_overlap_allsec(const SectionBlock* section, int x0, int y0, int x1, int y1);
+
+// ---- lines and neighbours
+
+int common_hneighbor(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container);
+int common_vneighbor(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container);
+int line_overlap(const SectionBlock* a, const SectionBlock* b);
+int vline_belong_hsec(const SectionBlock* vertical, const SectionBlock* horizontal);
+int hline_belong_vsec(const SectionBlock* horizontal, const SectionBlock* vertical);
+/// Appends to the array the text that its entries lead to along their lines.
+void get_text_nearneighbor(const SectionBlock* container, int* count, SectionBlock** array);
+int count_cc_in_tsec(const SectionBlock* section);
+
+// ---- what a section looks like
+
+/// Number of real lines.
+int line_of(const SectionBlock* section);
+void test_text_size(SectionBlock* section);
+/// The array holds sections from top to bottom.
+void test_neighbor_around(SectionBlock** array, int index, int count);
+void test_neighbor_around2(const SectionBlock* container, SectionBlock* section);
+int all_sec_higher(const SectionBlock* section, const SectionBlock* container);
+int contain_big_textblock(const SectionBlock* picture, const SectionBlock* container);
+/// Whether small pieces prevail; *count: the number of pieces. The picture may be null.
+int noise_dominate(const SectionBlock* section, int* count, const SectionBlock* picture,
+                   int distance);
+/// Mean slant of the container's text lines in 1/100 degree, or kNoSkew.
+int doc_skew(const SectionBlock* container, int* lines);
+
+// ---- the pieces of a section
+
+/// Whether a block counts as the blocks it holds: merged blocks do, unless made of tiny parts.
+inline bool counts_as_members(const RectBlock* block) {
+    return (block->flags & (kMerged | kTinyParts)) == kMerged;
+}
+
+/// Visits the blocks of a section, first those in its lines, merged ones through their members.
+template <class Visit>
+void for_each_piece(const SectionBlock* section, Visit visit) {
+    const auto chain = [&](RectBlock* first) {
+        for (RectBlock* b = first; b != nullptr; b = b->next) {
+            if (!counts_as_members(b)) {
+                visit(b);
+                continue;
+            }
+            for (RectBlock* m = b->text_head; m != nullptr; m = m->next)
+                visit(m);
+        }
+    };
+    for (const TextLine* line = section->line_head; line != nullptr; line = line->next)
+        chain(line->first_block);
+    chain(section->block_head);
+}
+
+/// Whether two sections go together as writing of this direction: one has it, the other may be
+/// undecided.
+inline bool agree_on(Direction direction, const SectionBlock* a, const SectionBlock* b) {
+    const Direction other = direction == kHorizontal ? kVertical : kHorizontal;
+    return (a->dir == direction || b->dir == direction) && a->dir != other && b->dir != other;
+}
+
+/// The block that carries the ink of a block or container: itself, or its first non-text child.
+/// Null where neither has an outline, as in a container of merged text.
+RectBlock* ink_block(RectBlock* block);
+/// Whether a run of the block's outline meets the rectangle.
+bool run_hits(const RectBlock* block, const Rect& rect);
+
+}  // namespace nuv::layout

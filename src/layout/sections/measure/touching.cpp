@@ -1,0 +1,130 @@
+// Who stands in the way of a merge: the first other section that meets the rectangle around two.
+
+#include "layout/sections/measure/measure.h"
+//
+// Text sections are asked before the non-text ones, among which titles count as text.
+
+namespace nuv::layout {
+namespace {
+
+Rect around(const SectionBlock* a, const SectionBlock* b) {
+    Rect whole;
+    combine_rect(*a, *b, &whole);
+    return whole;
+}
+
+/// The first section of the list, other than a and b, that meets the area and passes the test.
+template <class Counts>
+SectionBlock* first_in(SectionBlock* head, const SectionBlock* a, const SectionBlock* b,
+                       const Rect& area, Counts counts) {
+    for (SectionBlock* s = head; s != nullptr; s = s->next)
+        if (s != a && s != b && if_bs_rect_overlap(*s, area) && counts(s)) return s;
+    return nullptr;
+}
+
+bool is_title(const SectionBlock* section) {
+    return section->kind == kTitle;
+}
+
+/// A text section that passes the test, else any title.
+template <class Counts>
+SectionBlock* text_or_title(const SectionBlock* a, const SectionBlock* b,
+                            const SectionBlock* container, Counts counts) {
+    const Rect area = around(a, b);
+    SectionBlock* text = first_in(container->text_head, a, b, area, counts);
+    return text != nullptr ? text : first_in(container->nt_head, a, b, area, is_title);
+}
+
+/// A text section or title that reaches out of the area along the axis.
+SectionBlock* reaching_out(const SectionBlock* a, const SectionBlock* b,
+                           const SectionBlock* container, Axis axis, int margin) {
+    const Rect area = around(a, b);
+    const auto reaches = [&](const SectionBlock* s) {
+        return (*s).*axis.first < area.*axis.first - margin ||
+               (*s).*axis.last > area.*axis.last + margin;
+    };
+    SectionBlock* text = first_in(container->text_head, a, b, area, reaches);
+    if (text != nullptr) return text;
+    return first_in(container->nt_head, a, b, area,
+                    [&](const SectionBlock* s) { return is_title(s) && reaches(s); });
+}
+
+/// Whether text in the area of two lies between them, rather than just touching its edge. `across`
+/// is the axis across their writing.
+bool truly_between(const SectionBlock* text, const SectionBlock* a, const SectionBlock* b,
+                   const Rect& area, Axis along, Axis across, int margin) {
+    int16_t first, last;
+    interact_field((*text).*across.first, (*text).*across.last, area.*across.first,
+                   area.*across.last, &first, &last);
+    const bool inside =
+        (*text).*across.first >= area.*across.first && (*text).*across.last <= area.*across.last;
+    return last - first > margin || inside || !along.meet(*text, *a) || !along.meet(*text, *b);
+}
+
+}  // namespace
+
+SectionBlock* touch_other_sec(const SectionBlock* a, const SectionBlock* b,
+                              const SectionBlock* container) {
+    return text_or_title(a, b, container, [](const SectionBlock*) { return true; });
+}
+
+SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
+                                const SectionBlock* container) {
+    return text_or_title(a, b, container,
+                         [](const SectionBlock* s) { return s->dir != kUndecided; });
+}
+
+SectionBlock* touch_other_sec2(const SectionBlock* a, const SectionBlock* b,
+                               const SectionBlock* container) {
+    const Rect area = around(a, b);
+    const bool horizontal = a->dir == kHorizontal || b->dir == kHorizontal;
+    const bool vertical = a->dir == kVertical || b->dir == kVertical;
+    return text_or_title(a, b, container, [&](const SectionBlock* s) {
+        if (horizontal) return truly_between(s, a, b, area, kColumns, kRows, settings.VSPOINTI);
+        return vertical && truly_between(s, a, b, area, kRows, kColumns, settings.HSPOINTI);
+    });
+}
+
+SectionBlock* touch_other_bigsec(const SectionBlock* a, const SectionBlock* b,
+                                 const SectionBlock* container) {
+    const Rect area = around(a, b);
+    for (SectionBlock* s = container->text_head; s != nullptr; s = s->next) {
+        test_text_size(s);  // of the two as well: later passes read it
+        if (s != a && s != b && (s->tags & kLarge) && if_bs_rect_overlap(*s, area)) return s;
+    }
+    return first_in(container->nt_head, a, b, area,
+                    [](const SectionBlock* s) { return (s->kind & kTitleBit) != 0; });
+}
+
+SectionBlock* touch_sec_vrange(const SectionBlock* a, const SectionBlock* b,
+                               const SectionBlock* container) {
+    return reaching_out(a, b, container, kRows, settings.VSPOINTI);
+}
+SectionBlock* touch_sec_hrange(const SectionBlock* a, const SectionBlock* b,
+                               const SectionBlock* container) {
+    return reaching_out(a, b, container, kColumns, settings.HSPOINTI);
+}
+
+SectionBlock* touch_other_ntsec(const SectionBlock* a, const SectionBlock* b,
+                                const SectionBlock* container, int* real) {
+    const Rect area = around(a, b);
+    SectionBlock* touched = first_in(container->nt_head, a, b, area, [&](const SectionBlock* s) {
+        const bool picture = s->kind == kPicture || (s->kind & kHalftone);
+        return !picture || if_touch_picimage(s, area);
+    });
+    *real = touched != nullptr;
+    if (touched != nullptr) return touched;
+    return first_in(container->nt_head, a, b, area,
+                    [&](const SectionBlock* s) { return !if_bs_rect_within(area, *s); });
+}
+
+int touch_other_text(const SectionBlock* section, const SectionBlock* container) {
+    return first_in(container->text_head, section, nullptr, *section,
+                    [](const SectionBlock*) { return true; }) != nullptr;
+}
+
+int if_touch_picimage(const SectionBlock* section, const Rect& rect) {
+    return kRows.meet(*section, rect) && area_interfere(rect, section);
+}
+
+}  // namespace nuv::layout

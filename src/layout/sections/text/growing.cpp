@@ -1,0 +1,129 @@
+// Growing text sections.
+//
+// A section starts with the container's first text block and takes every block that lies within the
+// joining gaps of one of its members, until nothing more is near. Blocks stand in the section by
+// bottom edge, so that the search for a near member can stop early.
+//
+// A group of little pieces (a dotted line, say) may lie near a member with one end only. Then its
+// near pieces join and the rest stays, unless the rest follows on closely.
+#include <algorithm>
+
+#include "layout/nodes/blocks.h"
+#include "layout/nodes/runs.h"
+#include "layout/sections/text/text.h"
+
+namespace nuv::layout {
+namespace {
+
+struct Reach {
+    int vertical, horizontal;
+
+    Rect around(const Rect& r) const {
+        return {static_cast<int16_t>(r.x0 - horizontal), static_cast<int16_t>(r.x1 + horizontal),
+                static_cast<int16_t>(r.y0 - vertical), static_cast<int16_t>(r.y1 + vertical)};
+    }
+};
+
+int gap_between(const Rect& a, const Rect& b) {
+    const int dx = kColumns.distance(a, b), dy = kRows.distance(a, b);
+    if (kRows.meet(a, b)) return dx;
+    if (kColumns.meet(a, b)) return dy;
+    return std::max(dx, dy);
+}
+
+/// Whether a block may join because of a member: side by side within the gap, or one above the
+/// other in shared columns.
+bool reaches(const RectBlock* member, const RectBlock* block, const Reach& reach) {
+    if (!kRows.meet(*member, *block)) return kColumns.meet(*member, *block);
+    return kColumns.meet(reach.around(*member), *block);
+}
+
+enum class Taken { kWhole, kPart, kNothing };
+
+/// Decides about a block near a member, and moves the near pieces where only they join.
+Taken take_near_pieces(SectionBlock* section, const RectBlock* member, RectBlock* group,
+                       const Reach& reach) {
+    const bool pieces = (group->flags & kTinyParts) && group->text_head != group->text_tail;
+    if (!pieces || group->nt_head != nullptr) return Taken::kWhole;
+
+    const Rect near = reach.around(*member);
+    int nearest = settings.MAXFONT_HRI;
+    bool outside = false;
+    for (const RectBlock* p = group->text_head; p != nullptr; p = p->next) {
+        const int gap = gap_between(*p, near);
+        if (gap == 0) continue;
+        outside = true;
+        nearest = std::min(nearest, gap);
+    }
+    if (!outside || nearest < settings.C_SIZE2) return Taken::kWhole;
+
+    Taken taken = Taken::kNothing;
+    for (RectBlock *p = group->text_head, *next; p != nullptr; p = next) {
+        next = p->next;
+        if (!if_bs_rect_overlap(*p, near)) continue;
+        remove_textblock(p, group);
+        back_block_into_section(p, section);
+        compare_rect_erect(*p, *section);
+        taken = Taken::kPart;
+    }
+    if (taken == Taken::kNothing) return taken;
+
+    copy_rect_erect(*group->text_head, *group);
+    for (const RectBlock* p = group->text_head->next; p != nullptr; p = p->next)
+        compare_rect_erect(*p, *group);
+    forget_extents(group);
+    if (group->runs != nullptr) {  // what is left of it no longer tells the pieces apart
+        group->runs = full_runs(*group);
+        group->flags |= kOutlineStored;
+    }
+    return taken;
+}
+
+/// What of a block joins the section.
+Taken take_block(SectionBlock* section, RectBlock* block, const Reach& reach) {
+    for (const RectBlock* m = section->block_tail; m != nullptr; m = m->prev) {
+        if (m->y1 < block->y0 - reach.vertical) break;
+        if (m->y0 > block->y1 + reach.vertical || !reaches(m, block, reach)) continue;
+        const Taken taken = take_near_pieces(section, m, block, reach);
+        if (taken != Taken::kNothing) return taken;
+    }
+    return Taken::kNothing;
+}
+
+/// One scan over the blocks behind the seed; whether anything joined.
+bool closest_block(SectionBlock* section, RectBlock* container, RectBlock** ylist, int seed,
+                   int count, const Reach& reach) {
+    bool grown = false;
+    for (int i = seed + 1; i < count; i++) {
+        RectBlock* block = ylist[i];
+        if (block == nullptr) continue;
+        const Rect near = reach.around(*block);
+        if (!kColumns.meet(*section, near)) continue;
+        if (section->y1 < near.y0) break;
+        if (section->y0 > near.y1) continue;
+
+        const Taken taken = take_block(section, block, reach);
+        grown |= taken != Taken::kNothing;
+        if (taken != Taken::kWhole) continue;
+        remove_textblock(block, container);
+        back_block_into_section(block, section);
+        compare_rect_erect(*block, *section);
+        ylist[i] = nullptr;
+    }
+    return grown;
+}
+
+}  // namespace
+
+void put_block_into_section(RectBlock* block, SectionBlock* section, RectBlock** ylist, int count,
+                            int vertical, int horizontal) {
+    RectBlock* first = block->text_head;
+    const int seed = first->y_order;
+    ylist[seed] = nullptr;
+    block_from_blk_to_sec(first, block, section);
+    while (closest_block(section, block, ylist, seed, count, {vertical, horizontal})) {
+    }
+    reconfigure_section_of_block(section);
+}
+
+}  // namespace nuv::layout

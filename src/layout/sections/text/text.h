@@ -1,0 +1,46 @@
+// Growing text sections from blocks, and the passes that join and part them.
+#pragma once
+
+#include <cstdint>
+
+#include "layout/lines/text_lines.h"
+#include "layout/nodes/geometry.h"
+#include "layout/nodes/members.h"
+#include "layout/nodes/nodes.h"
+#include "layout/nodes/settings.h"
+
+namespace nuv::layout {
+
+// ---- growing
+
+/// The gaps at which a container's blocks join, from its blocks sorted by rows and by columns.
+void gap_finding(RectBlock* const* ylist, RectBlock* const* xlist, int count, int* vertical,
+                 int* horizontal);
+/// Moves the block's first text child into the empty section, and all that are within reach.
+void put_block_into_section(RectBlock* block, SectionBlock* section, RectBlock** ylist, int count,
+                            int vertical, int horizontal);
+/// Whether the text is a single wide column of lines.
+int one_column_type(RectBlock* const* ylist, int count, const RectBlock* block);
+
+// ---- passes over a container
+
+void detect_noise_text(SectionBlock* container, int min_count, int sandwich);
+void handle_overlap_textblock(SectionBlock* container);
+void combine_littleskew(SectionBlock* container);
+void combine_h_littleskew(SectionBlock* container);
+void combine_v_littleskew(SectionBlock* container);
+void convert_vtext_to_htext(SectionBlock* container);
+void combine_littleline(SectionBlock* container);
+void combine_same_text(SectionBlock* container, int column_limit, int row_limit);
+void combine_textsection(SectionBlock* container, RectBlock* block);
+/// 1 when anything was merged.
+int final_combine(SectionBlock* container, int column_limit, int row_limit);
+void check_thin_textline(SectionBlock* container);
+void handle_small_text(SectionBlock* container);
+void detect_textoverlap(SectionBlock* container);
+void check_text_direction(SectionBlock* container);
+void combine_broken_sec(SectionBlock* container);
+void single_pixel_to_text(SectionBlock* container);
+void smalliso_to_text(SectionBlock* container);
+
+}  // namespace nuv::layout
