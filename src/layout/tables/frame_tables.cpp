@@ -30,4 +30,10 @@ void table_to_frame(RectBlock* table) {
         cell_to_ground(cell);
 }
 
+int check_tree(SectionBlock* section) {
+    for (SectionBlock* text = section->text_head; text != nullptr; text = text->next)
+        text->sflags &= static_cast<uint8_t>(~kCaption);
+    return 1;
+}
+
 }  // namespace nuv::layout

@@ -39,8 +39,5 @@ int rm_bbox_from_bulk_textsec(int, SectionBlock*, int, int, SectionBlock*) {
 int finalize_xframe_objects(SectionBlock*) {
     return {};
 }
-int check_tree(SectionBlock*) {
-    return {};
-}
 
 }  // namespace nuv::layout
