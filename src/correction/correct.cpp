@@ -4,6 +4,7 @@
 // and then sheared, which keeps its pixels rectangular.
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 
 #include "common/results.h"
@@ -109,6 +110,10 @@ int KZ_TBMcorrect(const TBM* source, TBM* destination, double skew, int directio
     destination->data = nullptr;
     const int bits = bits_per_pixel(image.type);
     if (bits == 0 || !image.data || image.width < 1 || image.height < 1) return kBadArgument;
+    // Rows may run bottom-up.
+    if (static_cast<size_t>(std::abs(int64_t{image.bytes_per_line})) <
+        packed_row_bytes(image.width, bits))
+        return kBadArgument;
     const uint32_t entries = palette_entries(image);
     if (entries && !image.palette) return kBadArgument;
     if (direction != 0 && direction != 90 && direction != 180 && direction != 270)

@@ -25,6 +25,7 @@ constexpr int kDirectionNotDecided = 103;
 constexpr double kNotMeasured = 3.141592653589793;
 constexpr double kFirstFailed = 10.0;
 constexpr double kSmallestSkew = 0.0017453292519943296;  // 0.1 degree
+constexpr double kClearSkew = 5 * kSmallestSkew;
 
 constexpr int32_t kCannotTell = 999;
 
@@ -52,6 +53,12 @@ int GetSkew(const TBM& page, double* angle) {
     }
 }
 
+/// Whether two measurements turn the page opposite ways, each by more than chance: text and rules
+/// that disagree, say.
+bool contradict(double a, double b) {
+    return std::fabs(a) > kClearSkew && std::fabs(b) > kClearSkew && (a < 0) != (b < 0);
+}
+
 /// Second measurement and direction, on the cleaned page, which may be straightened in place.
 int DocDetect(const TBM& page, double* skew, int32_t* direction) {
     int result = 0, warning = 0;
@@ -61,7 +68,12 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction) {
         if (result < 0) return result;
         warning = result;
         if (result == kNoText) direction = nullptr;
-        if (std::fabs(second) < std::fabs(*skew)) *skew = second;
+        if (result == 0 && *skew != kFirstFailed && contradict(*skew, second)) {
+            *skew = 0.0;
+            warning = kSkewNotDecided;
+        } else if (std::fabs(second) < std::fabs(*skew)) {
+            *skew = second;
+        }
     }
     if (direction) {
         *direction = kCannotTell;

@@ -78,14 +78,15 @@ int KZ_PPROCclose() {
 
 int GetDOCDir(const TBM& page, int32_t* direction) {
     constexpr int kNotDecided = 103, kPluginFailed = -110;
-    constexpr int kCannotTell = 999;  // as a direction
     if (page.type != kTypeBilevel) return kBadArgument;
     if (!direction) return 0;
     if (!plugin.DoRcgDocDir) return -1;
 
     const OcrImage image = ocr_image(page);
     const int answer = plugin.DoRcgDocDir(&image, direction);
-    if (answer == 0 && *direction != kCannotTell) return 0;
+    const bool right_angle =
+        *direction == 0 || *direction == 90 || *direction == 180 || *direction == 270;
+    if (answer == 0 && right_angle) return 0;
     *direction = 0;
     switch (answer) {
         case 0:

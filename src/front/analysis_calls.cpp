@@ -16,6 +16,12 @@ namespace {
 constexpr int kSkewNotDecided = 101, kNoTextForSkew = 102;
 constexpr uint32_t kFocusBinarise = 1 << 0;
 
+/// 0 stands for an unknown resolution.
+bool analysable(const TBM* image) {
+    const auto known = [](int32_t resolution) { return resolution >= 0 && resolution <= 0xFFFF; };
+    return image && readable_page_image(*image) && known(image->x_res) && known(image->y_res);
+}
+
 int KZ_spmakeDAOF(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
                   uint32_t language, uint32_t processing) {
     PageImage work;
@@ -66,7 +72,7 @@ using namespace nuv;
 
 int NUVD_spdetect(const TBM* image, int32_t* direction, double* skew) {
     if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!image || !readable_page_image(*image)) return kBadArgument;
+    if (!analysable(image)) return kBadArgument;
     return guarded(kNoMemory, [&] {
         return KZ_spDocDetect(*image, direction, skew, nuvcv2_mode[kModeProcessing]);
     });
@@ -74,7 +80,7 @@ int NUVD_spdetect(const TBM* image, int32_t* direction, double* skew) {
 
 int NUVD_spcreateDAOF(const TBM* image, const AreaRect* area, void* buffer, uint32_t capacity) {
     if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!image || !buffer || !readable_page_image(*image)) return kBadArgument;
+    if (!buffer || !analysable(image)) return kBadArgument;
     if (image->x_res != image->y_res) return kNotPossible;
     return guarded(kNoMemory, [&] {
         return KZ_spmakeDAOF(*image, area, static_cast<uint8_t*>(buffer), capacity, OCRgetlang(),
@@ -85,7 +91,7 @@ int NUVD_spcreateDAOF(const TBM* image, const AreaRect* area, void* buffer, uint
 int NUVE_spcreateDAOF(const TBM* image, void* buffer, uint32_t capacity, int32_t* direction,
                       double* skew, uint32_t flags) {
     if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!image || !buffer || !readable_page_image(*image)) return kBadArgument;
+    if (!buffer || !analysable(image)) return kBadArgument;
     if (!(setup.nuvextoption & kOptionRotate)) direction = nullptr;
     if (!(setup.nuvextoption & kOptionDeskew)) skew = nullptr;
     if (direction) *direction = 0;

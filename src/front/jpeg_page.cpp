@@ -60,18 +60,27 @@ int KZ_makeJPEGnuv(const JpegSource& source) {
         make = false;
     };
 
+    // The header alone tells whether the pixels are needed.
     PageImage page;
-    int result = decode(source, make || !(language & kNoOcr), &page);
-    if (result == kNoMemory && type != kTextPage && page.record.width > 0)
-        without_ocr();  // too large to be decoded, yet it can be embedded
-    else if (result != 0)
-        return result;
+    int result = decode(source, false, &page);
+    if (result != 0) return result;
 
     if (KZ_TBMchecksize(page.record, type) != 0) {
         without_ocr();
     } else if (page.record.x_res != page.record.y_res && type != kTextPage) {
         type = 0;
         if (!correct) make = false;
+    }
+
+    if (make || !(language & kNoOcr)) {
+        const TBM header = page.record;
+        result = decode(source, true, &page);
+        if (result == kNoMemory && type != kTextPage)
+            without_ocr();  // too large to be decoded, yet it can be embedded
+        else if (result != 0)
+            return result;
+        page.record.x_res = header.x_res;
+        page.record.y_res = header.y_res;
     }
 
     if (make) {

@@ -126,6 +126,14 @@ void double_columns(TBM& image) {
     image.x_res *= 2;
 }
 
+/// Keeps an area's doubled numbers small. One that reaches over the page's edges still does.
+void clip_to_page(AreaRect& area, const TBM& page) {
+    area.x = std::clamp(area.x, -1, page.width + 1);
+    area.y = std::clamp(area.y, -1, page.height + 1);
+    area.width = std::clamp(area.width, 0, page.width + 1);
+    area.height = std::clamp(area.height, 0, page.height + 1);
+}
+
 enum class Stretch { kNone, kRows, kColumns };
 
 /// A new 1-bit image of the page, stretched along one axis.
@@ -186,6 +194,7 @@ int commonproc(PageImage& image, AreaRect* area, uint32_t processing, int* statu
         else
             return kNotPossible;
     }
+    if (area && stretch != Stretch::kNone) clip_to_page(*area, image.record);
     if (binarise || stretch != Stretch::kNone) {
         if (const int failed = make_bilevel(image, stretch, status)) return failed;
     }

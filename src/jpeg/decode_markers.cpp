@@ -12,7 +12,8 @@ constexpr uint32_t kSoiBytes = 2;
 constexpr int kMaxTablesBetweenScans = 8;
 constexpr uint32_t kTableHeaderBytes = 17;  // of a DHT table: its number and 16 counts
 constexpr int kMaxLowBit = 13;
-constexpr int kMaxRefinements = 13;
+constexpr int kMaxRefinements = 13;       // of a coefficient
+constexpr int kMaxRefinementScans = 64;  // of a component
 
 /// Reads a segment's bytes one field after the other. Once the data ends, fields read as 0 and
 /// `ended` stays set, so that a reader of several fields asks only once.
@@ -295,9 +296,13 @@ JpegStatus check_progression(JpegReader& reader) {
         return kJpegBadData;
     const bool dc = scan.last_coefficient == 0 && scan.first_coefficient == 0;
     if (!dc && scan.component_count > 1) return kJpegBadData;
-    if (scan.refines == 0) return kJpegOk;
     for (int k = 0; k < scan.component_count; ++k) {
-        auto& refined = reader.refinements[scan.components[static_cast<size_t>(k)]];
+        const size_t c = scan.components[static_cast<size_t>(k)];
+        if (dc && scan.refines == 0) reader.progress[c].has_dc = true;
+        if (!dc && !reader.progress[c].has_dc) return kJpegBadData;
+        if (scan.refines == 0) continue;
+        if (++reader.progress[c].refinement_scans > kMaxRefinementScans) return kJpegBadData;
+        auto& refined = reader.progress[c].refinements;
         for (size_t i = scan.first_coefficient; i <= scan.last_coefficient; ++i)
             if (++refined[i] > kMaxRefinements) return kJpegBadData;
     }

@@ -81,9 +81,15 @@ struct JpegReader : JpegHandle {
     uint32_t end_of_band_run = 0;
     bool one_scan_a_call = false;
 
-    // How often each coefficient was refined. A sound file needs no more than its 13 lower bits,
-    // and a tiny hostile one could otherwise have a huge image walked over and over.
-    std::array<std::array<uint8_t, kBlockSize>, kMaxComponents> refinements{};
+    // What the scans of a progressive frame brought so far. A coefficient has no more than 13 lower
+    // bits to refine, and a tiny hostile file could otherwise have a huge image walked over and
+    // over.
+    struct ComponentProgress {
+        bool has_dc = false;
+        int refinement_scans = 0;
+        std::array<uint8_t, kBlockSize> refinements{};  // of each coefficient
+    };
+    std::array<ComponentProgress, kMaxComponents> progress{};
 
     SampleStrips strips;
     CoefficientStore store;

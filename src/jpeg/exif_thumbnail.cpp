@@ -51,8 +51,8 @@ JpegStatus find_pixels(const ExifAttribute& attribute, IfdReader& ifd, ExifThumb
         return kJpegUnsupported;
     const uint32_t offset = number(ifd, kTagStripOffset, 0);
     const uint32_t length = number(ifd, kTagStripBytes, 0);
-    if (!attribute.holds(offset, length) ||
-        uint64_t{thumbnail.width} * thumbnail.height * 3 > length)
+    const uint64_t row = uint64_t{thumbnail.width} * 3;
+    if (!attribute.holds(offset, length) || (row != 0 && thumbnail.height > length / row))
         return kJpegBadData;
     thumbnail.pixels = {attribute.tiff.get() + offset, length};
     return kJpegOk;

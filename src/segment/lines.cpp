@@ -140,8 +140,8 @@ bool LineSearch::can_be_line(const SegStrip& strip, int thickness) const {
 /// Finds the strip's next run.
 void LineSearch::scan_strip(SegStrip& strip) {
     strip.run_start = no_run_;
+    strip.state = SegStrip::kHeld;  // pieces are cut from joined strips, which have a run
     if (strip.resume >= scan_end_) return;
-    strip.state = SegStrip::kHeld;
     clear_scan_projection(strip);
     strip.projected = area_.strip_projections != nullptr;
 

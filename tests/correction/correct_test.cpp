@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "common/image.h"
+#include "imageprep/text_page.h"
 
 namespace nuv {
 namespace {
@@ -57,9 +58,28 @@ TEST(Correct, RefusalLeavesNoPixels) {
     EXPECT_EQ(-104, KZ_TBMcorrect(&page.image, &out, 0.0, 45, 0));
     EXPECT_EQ(nullptr, out.data);
     EXPECT_EQ(-104, KZ_TBMcorrect(&page.image, &out, std::nan(""), 0, 0));
+    TBM short_rows = page.image;
+    for (const int row : {59, -59}) {
+        short_rows.bytes_per_line = row;
+        EXPECT_EQ(-104, KZ_TBMcorrect(&short_rows, &out, 0.0, 0, 0));
+    }
     page.image.y_res = 600;
     EXPECT_EQ(-3, KZ_TBMcorrect(&page.image, &out, 0.5, 0, 0));  // too far to shear
     EXPECT_EQ(nullptr, out.data);
+}
+
+// Turned by the rules, the text would come out more askew than it was.
+TEST(Detect, TextAndRulesThatDisagree) {
+    TextPage page = text_page(300, -2, false);
+    for (const double at : {0.25, 0.5, 0.75})
+        for (int x = 0; x < page.width; x++)
+            for (int i = 0; i < 6; i++)
+                page.blacken(x, int(at * page.height - std::tan(kRadian) * (x - page.width / 2)) + i);
+    const TBM image{page.data.data(), page.row_bytes, page.width, page.height, 300, 300,
+                    kTypeBilevel, 0, nullptr};
+    double skew = 1;
+    EXPECT_EQ(KZ_TBMDocDetect(image, nullptr, &skew, 0), 101);
+    EXPECT_EQ(skew, 0.0);
 }
 
 }  // namespace

@@ -11,6 +11,10 @@ static int detect(const NuvPageImage* page, int32_t* direction) {
     test_engine.image = (NuvEngineImage){page->data,   page->bytes_per_line, page->width,
                                          page->height, page->resolution,     1};
     if (test_engine.answer) return test_engine.answer;
+    if (test_engine.direction) {
+        *direction = test_engine.direction;
+        return 0;
+    }
 
     /* Sums of the distances to the middle, in thousandths of the page's half. */
     int64_t right = 0, down = 0, ink = 0;

@@ -259,11 +259,12 @@ TEST_F(Analysis, WithoutADirectionThereIsNoText) {
     open(NUV_LANG_ENGLISH, NUV_OPT_OCR | NUV_OPT_ROTATE | NUV_OPT_DESKEW);
     ScannedPage page(0);
     const struct {
-        int32_t answer;
+        int32_t answer, found;
         int result;
-    } cases[] = {{5, 103}, {1, -104}, {2, -110}};
-    for (const auto& [answer, result] : cases) {
+    } cases[] = {{5, 0, 103}, {1, 0, -104}, {2, 0, -110}, {0, 77, 103}};
+    for (const auto& [answer, found, result] : cases) {
         detector->answer = answer;
+        detector->direction = found;
         int32_t direction = -1;
         double skew = -1;
         EXPECT_EQ(NUVD_spdetect(&page.scan.record, &direction, &skew), result);
@@ -275,6 +276,26 @@ TEST_F(Analysis, WithoutADirectionThereIsNoText) {
                   -1005);
     }
     EXPECT_EQ(european->blocks, 0);
+}
+
+TEST_F(Analysis, RefusesNumbersThatNoPageHas) {
+    open(NUV_LANG_ENGLISH, 0);
+    LetterPage page(320, 200);
+    page.write({"bottom"}, 20, 20, 4);
+    double skew = 0;
+    for (const int32_t resolution : {-1, 65536, INT32_MAX}) {
+        TBM image = page.gray();
+        image.x_res = image.y_res = resolution;
+        EXPECT_EQ(NUVD_spdetect(&image, nullptr, &skew), -104);
+        EXPECT_EQ(NUVD_spcreateDAOF(&image, nullptr, record_.data(), 1 << 20), -104);
+        EXPECT_EQ(NUVE_spcreateDAOF(&image, record_.data(), 1 << 20, nullptr, &skew, 0), -104);
+    }
+    // A stretched page doubles its area.
+    TBM image = page.gray();
+    image.x_res = 2 * image.y_res;
+    const AreaRect beyond{INT32_MAX, 0, 10, INT32_MAX};
+    PageImage work;
+    EXPECT_EQ(KZ_spbinaDAOF(image, &work, &beyond, record_.data(), 1 << 20, 0, nullptr), -1005);
 }
 
 TEST_F(Analysis, ACardIsCorrectedOrLeftAlone) {

@@ -5,6 +5,7 @@
 
 #include <cstring>
 
+#include "imageprep/skew/run.h"
 #include "text_page.h"
 
 namespace nuv {
@@ -24,6 +25,27 @@ TEST(Skew, FindsKnownAnglesInBothWritingDirections) {
             EXPECT_NEAR(angle / kRadian, degrees, 0.1) << "vertical " << vertical;
             ASSERT_EQ(detect(page, &again), 0);
             EXPECT_EQ(std::memcmp(&angle, &again, sizeof angle), 0) << "the second run differs";
+        }
+    }
+}
+
+// Lines of 30 rows with 20 white ones between them, further along by more than half the white.
+TEST(Skew, FollowsLinesOverTheWhiteBetweenThem) {
+    for (const bool vertical : {false, true}) {
+        skew::Run run({nullptr, 400, 3200, 3200, 300, 300}, vertical);
+        const int n = run.entries();
+        for (int moved = 0; moved <= 21; moved++) {
+            std::vector<skew::Profile> first(n), second(n);
+            for (int i = 0; i < n; i++) {
+                first[i] = i % 50 < 30;
+                second[i] = (i + moved) % 50 < 30;
+            }
+            double slope = 99;
+            skew::ShiftLimits limits;
+            const int result = skew::get_skew_param(run, 0, first.data(), second.data(), &slope,
+                                                    &limits, skew::kTextRatio);
+            EXPECT_EQ(result, moved <= 4 ? skew::kAcceptedSmall : skew::kAccepted) << moved;
+            EXPECT_DOUBLE_EQ(slope, double(moved) / run.delta_0) << moved;
         }
     }
 }

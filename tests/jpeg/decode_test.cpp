@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -270,6 +271,34 @@ TEST(JpegDecode, NothingIsDecodedAfterABadScanHeader) {
     const JpegRect rect = {kWidth, kHeight, 3 * kWidth, 3, 8, pixels.data()};
     EXPECT_EQ(jpgReadScaleOutputToRect(reader.get(), rect, kHeight, 3), kJpegBadData);
     EXPECT_EQ(jpgReadScaleOutputToRect(reader.get(), rect, kHeight, 2), kJpegBadData);
+}
+
+/// A progressive gray file of one block, whose scans bring nothing: each is a header and a zero byte.
+Bytes progressive_scans(const std::vector<std::array<uint8_t, 3>>& scans) {
+    Bytes data = {0xFF, 0xD8, 0xFF, 0xDB, 0, 67, 0};
+    data.insert(data.end(), 64, 1);
+    data.insert(data.end(), {0xFF, 0xC2, 0, 11, 8, 0, 8, 0, 8, 1, 1, 0x11, 0});
+    for (const uint8_t table : {0x00, 0x10}) {  // one code of one bit, for the symbol 0
+        data.insert(data.end(), {0xFF, 0xC4, 0, 20, table, 1});
+        data.insert(data.end(), 16, 0);
+    }
+    for (const auto& [first, last, bits] : scans)
+        data.insert(data.end(), {0xFF, 0xDA, 0, 8, 1, 1, 0, first, last, bits, 0});
+    data.insert(data.end(), {0xFF, 0xD9});
+    return data;
+}
+
+TEST(JpegDecode, ScansThatRefineWithoutEndAreRefused) {
+    const std::array<uint8_t, 3> dc{0, 0, 0}, ac{1, 63, 0};
+    EXPECT_EQ(decode(progressive_scans({dc, ac})).status, kJpegOk);
+    EXPECT_EQ(decode(progressive_scans({ac, dc})).status, kJpegBadData);
+    // Never the same coefficient more than twice.
+    std::vector<std::array<uint8_t, 3>> scans = {dc};
+    for (uint8_t i = 0; i < 64; i++)
+        scans.push_back({uint8_t(1 + i % 63), uint8_t(1 + i % 63), 0x10});
+    EXPECT_EQ(decode(progressive_scans(scans)).status, kJpegOk);
+    scans.push_back({5, 5, 0x10});
+    EXPECT_EQ(decode(progressive_scans(scans)).status, kJpegBadData);
 }
 
 TEST(JpegDecode, HugeProgressiveFrameIsRefusedBeforeAnyMemoryIsTaken) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "common/daof.h"
 #include "support/jpeg_files.h"
 
 namespace nuv {
@@ -57,6 +58,30 @@ TEST(Exif, ThumbnailIsTheSmallFileInside) {
     ASSERT_EQ(jpgExifReadThumbnailToRect(thumbnail, {43, 37, 43, 1, 8, pixels.data()}), kJpegOk);
     ASSERT_EQ(jpgReadToRect(small.get(), {43, 37, 43, 1, 8, expected.data()}, 37), kJpegOk);
     EXPECT_EQ(pixels, expected);
+}
+
+// Three bytes for each of its pixels are 688 more than 2 to the 64.
+TEST(Exif, ThumbnailLargerThanItsDataIsRefused) {
+    const struct {
+        uint16_t tag;
+        uint32_t value;
+    } entries[] = {{256, 4291250928}, {257, 2865791255}, {262, 2}, {273, 0}, {279, 1000}};
+    ExifAttribute attribute;
+    attribute.size = 1000;
+    attribute.tiff = new_bytes(attribute.size);
+    attribute.ifd1 = 8;
+    uint8_t* at = attribute.tiff.get() + attribute.ifd1;
+    put_u16(at, std::size(entries));
+    at += 2;
+    for (const auto& [tag, value] : entries) {
+        put_u16(at, tag);
+        put_u16(at + 2, kExifLong);
+        put_u32(at + 4, 1);
+        put_u32(at + 8, value);
+        at += 12;
+    }
+    ExifThumbnail thumbnail;
+    EXPECT_EQ(getThumbnailInfo(attribute, thumbnail), kJpegBadData);
 }
 
 }  // namespace

@@ -136,6 +136,22 @@ TEST(Segment, DropsSpecksAndRuledLines) {
     EXPECT_EQ(line->first_piece->width, 500);
 }
 
+// Vertical strips of one block: the right one ends first.
+TEST(Segment, ALineOutlivesTheSearchForTheNext) {
+    TextPage page(1200, 300);
+    for (int x = 20; x < 1180; x += 40)
+        page.fill({x, 30, 20, 40});
+    Segmenter segmenter;
+    for (const int strips : {255, 8}) {
+        ASSERT_EQ(segmenter.open(page, page.all(), cut(0, strips)), 0);
+        LineArea* line = segmenter.next_line();
+        ASSERT_TRUE(line);
+        EXPECT_FALSE(segmenter.next_line());
+        EXPECT_EQ(OCRSeg_GetError(segmenter.area), kSegNothingLeft);
+        OCRGetAllCharPiece(line, 0);  // reads nothing outside the page
+    }
+}
+
 // Whatever the last block left behind, the next one is cut as in a new area.
 TEST(Segment, AnAreaServesManyBlocks) {
     std::mt19937 random(3);

@@ -231,10 +231,12 @@ TEST(TextStream, ColoursVisibleText) {
 }
 
 TEST(TextStream, RefusesWhatItCannotWrite) {
-    const Bytes chinese = ocr_page({{3, {"中"}}}).record;
+    Bytes chinese = ocr_page({{3, {"中"}}}).record;
     EXPECT_EQ(stream_of(chinese, 3).status, kWriterOldVersion);
     EXPECT_EQ(stream_of(chinese, 5).status, kWriterBadArgument);
     EXPECT_EQ(stream_of(chinese, 4, 45).status, kWriterBadArgument);
+    put_u16(&chinese[10], 0);  // its resolution
+    EXPECT_EQ(stream_of(chinese).status, kWriterBadPage);
 }
 
 TEST(PlainText, HasJapaneseAndWesternText) {

@@ -212,7 +212,10 @@ int get_skew_param(Run& s, int x, const Profile* first, const Profile* second, d
     const int n = s.entries();
     int up, down;
     get_range(s, first, second, n, &up, &down);
-    const Match match = correlation(first, second, n, s.range, up + 1, down + 1);
+    // Both ways as far as the wider side allows: a thin rule leaves much room on one side only, and
+    // a shift that takes it there is as true as one back.
+    const int reach = std::max(up, down) + 1;
+    const Match match = correlation(first, second, n, s.range, reach, reach);
     const int verdict = judge(match, first, second, n, s.range, ratio);
     if (verdict != kAccepted) return verdict;
 

@@ -74,6 +74,7 @@ int PDF_DAOFtoTextStream(const uint8_t* record, void* buffer, uint32_t* size, in
     const bool known_version = minor_version >= 2 && minor_version <= 4;
     if (!record || !buffer || !size || !*size || !fonts || !known_version)
         return kWriterBadArgument;
+    if (get_u16(record + 10) == 0) return kWriterBadPage;  // no resolution to place text by
     TextContext context{record, minor_version, rotation, flags};
     const int status = write_to_buffer(
         buffer, size, [&](PdfWriter& writer) { return PDF_WriteTextStream(writer, context); });
