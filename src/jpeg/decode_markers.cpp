@@ -12,7 +12,7 @@ constexpr uint32_t kSoiBytes = 2;
 constexpr int kMaxTablesBetweenScans = 8;
 constexpr uint32_t kTableHeaderBytes = 17;  // of a DHT table: its number and 16 counts
 constexpr int kMaxLowBit = 13;
-constexpr int kMaxRefinements = 13;       // of a coefficient
+constexpr int kMaxRefinements = 13;      // of a coefficient
 constexpr int kMaxRefinementScans = 64;  // of a component
 
 /// Reads a segment's bytes one field after the other. Once the data ends, fields read as 0 and

@@ -74,9 +74,11 @@ TEST(Detect, TextAndRulesThatDisagree) {
     for (const double at : {0.25, 0.5, 0.75})
         for (int x = 0; x < page.width; x++)
             for (int i = 0; i < 6; i++)
-                page.blacken(x, int(at * page.height - std::tan(kRadian) * (x - page.width / 2)) + i);
-    const TBM image{page.data.data(), page.row_bytes, page.width, page.height, 300, 300,
-                    kTypeBilevel, 0, nullptr};
+                page.blacken(x,
+                             int(at * page.height - std::tan(kRadian) * (x - page.width / 2)) + i);
+    const TBM image{
+        page.data.data(), page.row_bytes, page.width, page.height, 300, 300, kTypeBilevel, 0,
+        nullptr};
     double skew = 1;
     EXPECT_EQ(KZ_TBMDocDetect(image, nullptr, &skew, 0), 101);
     EXPECT_EQ(skew, 0.0);

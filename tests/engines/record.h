@@ -10,9 +10,9 @@ typedef struct TestEngine {
     int32_t answer;      /* of its recognition, detection or correction: 0 when that works */
     int32_t false_count; /* added to the character count of each block's first line */
     int32_t false_size;  /* added to the bytes it says it wrote */
-    int32_t code;   /* of the Asian engines\' first character, in place of their own; 0: none */
+    int32_t code;      /* of the Asian engines\' first character, in place of their own; 0: none */
     int32_t direction; /* what the detector answers, unless 0 */
-    int32_t blocks; /* counts the blocks that it was asked for */
+    int32_t blocks;    /* counts the blocks that it was asked for */
     NuvEngineImage image; /* what it was given last */
 } TestEngine;
 

@@ -273,7 +273,8 @@ TEST(JpegDecode, NothingIsDecodedAfterABadScanHeader) {
     EXPECT_EQ(jpgReadScaleOutputToRect(reader.get(), rect, kHeight, 2), kJpegBadData);
 }
 
-/// A progressive gray file of one block, whose scans bring nothing: each is a header and a zero byte.
+/// A progressive gray file of one block, whose scans bring nothing: each is a header and a zero
+/// byte.
 Bytes progressive_scans(const std::vector<std::array<uint8_t, 3>>& scans) {
     Bytes data = {0xFF, 0xD8, 0xFF, 0xDB, 0, 67, 0};
     data.insert(data.end(), 64, 1);
