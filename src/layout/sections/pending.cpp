@@ -34,8 +34,6 @@ int doc_skew(const SectionBlock*, int* lines) {
 int solidline_between(int, SectionBlock*, SectionBlock*) {
     return 0;
 }
-void check_decorative_line(SectionBlock*) {}
-void split_secline_by_line(SectionBlock*) {}
 
 // Text.
 void handle_overlap_textblock(SectionBlock*) {}
@@ -47,7 +45,6 @@ void check_thin_textline(SectionBlock*) {}
 void handle_small_text(SectionBlock*) {}
 void detect_textoverlap(SectionBlock*) {}
 void check_text_direction(SectionBlock*) {}
-void combine_broken_sec(SectionBlock*) {}
 void split_text_nonrect(SectionBlock*) {}
 
 // Pictures.

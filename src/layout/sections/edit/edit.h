@@ -23,7 +23,9 @@ int split_by_solidline(RectBlock* rule, SectionBlock* section, SectionBlock* con
 /// Splits the lines of a section at a rule; `rule_kind` is kHorizontalRule or kVerticalRule.
 int solidline_between(int rule_kind, SectionBlock* section, SectionBlock* container);
 void split_secline_by_line(SectionBlock* container);
-void check_decorative_line(SectionBlock* container);
+/// Splits off the lines clear of a picture. 1 when the text stays text, 0 when it lies on the
+/// picture and goes with it.
+int split_secline_by_pic(SectionBlock* picture, SectionBlock* section, SectionBlock* container);
 
 // ---- moves between lists, and lines
 

@@ -78,6 +78,10 @@ int hline_belong_vsec(const SectionBlock* horizontal, const SectionBlock* vertic
 /// Appends to the array the text that its entries lead to along their lines.
 void get_text_nearneighbor(const SectionBlock* container, int* count, SectionBlock** array);
 int count_cc_in_tsec(const SectionBlock* section);
+/// Whether a picture stands where a text begins: at the upper left of horizontal writing, at the
+/// upper right of vertical writing.
+int left_upper_corner(const SectionBlock* picture, const SectionBlock* section);
+int right_upper_corner(const SectionBlock* picture, const SectionBlock* section);
 
 // ---- what a section looks like
 

@@ -24,6 +24,7 @@ int one_column_type(RectBlock* const* ylist, int count, const RectBlock* block);
 
 // ---- passes over a container
 
+void check_decorative_line(SectionBlock* container);
 void detect_noise_text(SectionBlock* container, int min_count, int sandwich);
 void handle_overlap_textblock(SectionBlock* container);
 void combine_littleskew(SectionBlock* container);
@@ -39,6 +40,9 @@ void check_thin_textline(SectionBlock* container);
 void handle_small_text(SectionBlock* container);
 void detect_textoverlap(SectionBlock* container);
 void check_text_direction(SectionBlock* container);
+/// Whether the lines of two sections pair up, once put in order. Sections that don't share a
+/// direction always do.
+int line_align(SectionBlock* a, SectionBlock* b);
 void combine_broken_sec(SectionBlock* container);
 void single_pixel_to_text(SectionBlock* container);
 void smalliso_to_text(SectionBlock* container);
