@@ -30,6 +30,10 @@ RectBlock* own_copy(const RectBlock* container);
 RectBlock* copy_to_nontexts(RectBlock* block);
 /// A container that holds only its own copy is replaced by the copy; answers the block in place.
 RectBlock* one_nontext_contained(RectBlock* container, RectBlock* parent);
+/// Whether the block holds ground regions, as pictures with text on them do.
+inline bool has_ground(const RectBlock* block) {
+    return block != nullptr && block->nt_head != nullptr && block->nt_head->kind == kGround;
+}
 /// Puts the parts of combined white areas back in their place.
 void recover_combined_white(RectBlock* block);
 

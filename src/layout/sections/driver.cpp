@@ -5,6 +5,7 @@
 // from its text blocks, every other block becomes a section, and the passes follow in a fixed order
 // that they depend on.
 #include "layout/lines/text_lines.h"
+#include "layout/nodes/blocks.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
 #include "layout/sections/pictures/pictures.h"
@@ -222,11 +223,6 @@ void run_passes(SectionBlock* section, RectBlock* block) {
     single_pixel_to_text(section);
     smalliso_to_text(section);
     skew.measure_again(section);
-}
-
-/// Whether the block holds a ground region, as pictures with text on them do.
-bool has_ground(const RectBlock* block) {
-    return block != nullptr && block->nt_head != nullptr && block->nt_head->kind == kGround;
 }
 
 /// Sections the grounds inside a picture, or inside a part of a dummy group.

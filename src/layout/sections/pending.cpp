@@ -43,8 +43,6 @@ void convert_vtext_to_htext(SectionBlock*) {}
 void combine_textsection(SectionBlock*, RectBlock*) {}
 void check_thin_textline(SectionBlock*) {}
 void handle_small_text(SectionBlock*) {}
-void detect_textoverlap(SectionBlock*) {}
-void check_text_direction(SectionBlock*) {}
 void split_text_nonrect(SectionBlock*) {}
 
 // Pictures.
@@ -55,9 +53,7 @@ void combine_regtest_and_pic(SectionBlock*) {}
 void transfer_overlap_text_to_pic(SectionBlock*) {}
 void handle_smallpic_overlap(SectionBlock*) {}
 void check_pic_from_unknown(SectionBlock*) {}
-void final_piccombine(SectionBlock*) {}
 void text_split_by_smallpic(SectionBlock*) {}
-void detect_text_in_dummy(SectionBlock*) {}
 void detect_overlap(SectionBlock*) {}
 
 // The finished tree.
