@@ -72,8 +72,8 @@ TEST(PictureGroups, LoneBlocksAreUndecidedAgainAndTinyNoiseGoes) {
 TEST(PictureGroups, EveryRuleWithTextJoins) {
     Column column;
     const auto rule = [&](int y) {
-        RectBlock* b = column.nontext({90, 210, static_cast<int16_t>(y), static_cast<int16_t>(y + 2)},
-                                      kHorizontalRule);
+        RectBlock* b = column.nontext(
+            {90, 210, static_cast<int16_t>(y), static_cast<int16_t>(y + 2)}, kHorizontalRule);
         append_node(b->texts(), test::block(*b, kText));
     };
     rule(120);

@@ -18,7 +18,8 @@ namespace {
 
 // ---- text on text
 
-using Lines = std::span<SectionBlock*>;  // sections of a line each; those that gave theirs are empty
+using Lines =
+    std::span<SectionBlock*>;  // sections of a line each; those that gave theirs are empty
 
 bool meets_lines(const Rect& rect, Lines others) {
     return std::any_of(others.begin(), others.end(), [&](const SectionBlock* s) {
