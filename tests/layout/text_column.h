@@ -16,6 +16,17 @@ inline RectBlock* block(Rect rect, int kind) {
     return b;
 }
 
+/// Squares in columns and rows, from (100, top) on.
+inline std::vector<Rect> grid(int columns, int rows, int size, int step, int top = 100) {
+    std::vector<Rect> squares;
+    for (int i = 0; i < columns * rows; i++) {
+        const int x = 100 + i % columns * step, y = top + i / columns * step;
+        squares.push_back({static_cast<int16_t>(x), static_cast<int16_t>(x + size - 1),
+                           static_cast<int16_t>(y), static_cast<int16_t>(y + size - 1)});
+    }
+    return squares;
+}
+
 class Column {
   public:
     Column() : page_(800, 800, 100), opened_(page_), container(bm_sectionblock()) {
@@ -24,20 +35,30 @@ class Column {
         settings.C_SIZE2 = 20;
         settings.C_SIZE4 = 40;
     }
-    /// Text with a line for each rectangle.
-    SectionBlock* text(std::vector<Rect> lines, int dir = kHorizontal) {
+    /// Text with a line for each list of blocks.
+    SectionBlock* lines(const std::vector<std::vector<Rect>>& lines, int dir = kHorizontal) {
         SectionBlock* section = new_section(container);
         section->kind = kText;
         section->dir = static_cast<uint8_t>(dir);
-        for (const Rect& rect : lines) {
+        for (const std::vector<Rect>& rects : lines) {
             TextLine* line = bm_new<TextLine>();
-            append_node(line->blocks(), block(rect, kText));
-            copy_rect_erect(rect, *line);
+            copy_rect_erect(rects[0], *line);
+            for (const Rect& rect : rects) {
+                append_node(line->blocks(), block(rect, kText));
+                compare_rect_erect(rect, *line);
+                section->block_count++;
+            }
             append_node(section->lines(), line);
-            section->block_count++;
         }
         reconfigure_sec_of_line(section);
         return section;
+    }
+    /// Text with a line for each rectangle.
+    SectionBlock* text(const std::vector<Rect>& rects, int dir = kHorizontal) {
+        std::vector<std::vector<Rect>> single;
+        for (const Rect& rect : rects)
+            single.push_back({rect});
+        return lines(single, dir);
     }
     RectBlock* nontext(Rect rect, int kind) {
         SectionBlock* section = new_ntsection(container);

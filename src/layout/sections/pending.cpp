@@ -21,20 +21,6 @@ int final_combine_ltitle(SectionBlock*) {
     return 0;
 }
 
-// Noise and skew.
-void detect_noise_text(SectionBlock*, int, int) {}
-void single_pixel_to_text(SectionBlock*) {}
-void smalliso_to_text(SectionBlock*) {}
-int doc_skew(const SectionBlock*, int* lines) {
-    *lines = 0;
-    return kNoSkew;
-}
-
-// Rules.
-int solidline_between(int, SectionBlock*, SectionBlock*) {
-    return 0;
-}
-
 // Text.
 void handle_overlap_textblock(SectionBlock*) {}
 void combine_h_littleskew(SectionBlock*) {}

@@ -23,6 +23,9 @@ class SectionArray {
     SectionBlock** begin() { return sections_.get(); }
     SectionBlock** end() { return sections_.get() + count_; }
 
+    int count() const { return count_; }
+    SectionBlock*& operator[](int i) { return sections_[i]; }
+
   private:
     int count_;
     Scratch<SectionBlock*> sections_;

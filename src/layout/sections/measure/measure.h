@@ -96,6 +96,12 @@ int contain_big_textblock(const SectionBlock* picture, const SectionBlock* conta
 /// Whether small pieces prevail; *count: the number of pieces. The picture may be null.
 int noise_dominate(const SectionBlock* section, int* count, const SectionBlock* picture,
                    int distance);
+/// Whether the section reads as text: 1 yes, 2 as rows of dots, 0 no. Keeps the answer in the tags.
+int good_textsec(SectionBlock* section);
+/// Whether the ink lies otherwise than that of ordinary text, as in a leader or a dotted rule.
+int good_dotted_line(const SectionBlock* section);
+/// Whether the text lies between two others of its own writing direction.
+int sandwiched_by_tsec(const SectionBlock* section, const SectionBlock* container);
 /// Mean slant of the container's text lines in 1/100 degree, or kNoSkew.
 int doc_skew(const SectionBlock* container, int* lines);
 
@@ -106,22 +112,24 @@ inline bool counts_as_members(const RectBlock* block) {
     return (block->flags & (kMerged | kTinyParts)) == kMerged;
 }
 
-/// Visits the blocks of a section, first those in its lines, merged ones through their members.
+/// Visits the blocks of a chain, merged ones through their members.
+template <class Visit>
+void for_each_piece(RectBlock* first, Visit visit) {
+    for (RectBlock* b = first; b != nullptr; b = b->next) {
+        if (!counts_as_members(b)) {
+            visit(b);
+            continue;
+        }
+        for (RectBlock* m = b->text_head; m != nullptr; m = m->next)
+            visit(m);
+    }
+}
+/// Visits those of a section, first the blocks in its lines.
 template <class Visit>
 void for_each_piece(const SectionBlock* section, Visit visit) {
-    const auto chain = [&](RectBlock* first) {
-        for (RectBlock* b = first; b != nullptr; b = b->next) {
-            if (!counts_as_members(b)) {
-                visit(b);
-                continue;
-            }
-            for (RectBlock* m = b->text_head; m != nullptr; m = m->next)
-                visit(m);
-        }
-    };
     for (const TextLine* line = section->line_head; line != nullptr; line = line->next)
-        chain(line->first_block);
-    chain(section->block_head);
+        for_each_piece(line->first_block, visit);
+    for_each_piece(section->block_head, visit);
 }
 
 /// Whether two sections go together as writing of this direction: one has it, the other may be

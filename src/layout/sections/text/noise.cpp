@@ -1,0 +1,151 @@
+// Specks that were taken for text.
+//
+// Scans carry dirt, crumbs of halftones and rows of dots. A section in which tiny pieces prevail is
+// noise, unless they stand in thin dense bands as a leader does, or the section reads as text all
+// the same. A lone speck is set aside until the text that it may belong to is whole.
+#include "layout/sections/edit/edit.h"
+#include "layout/sections/measure/measure.h"
+#include "layout/sections/sections.h"
+#include "layout/sections/text/text.h"
+
+namespace nuv::layout {
+namespace {
+
+bool tiny(const RectBlock* b) {
+    return b->height <= settings.VSPOINTI && b->width <= settings.HSPOINTI;
+}
+
+struct PieceCount {
+    int all = 0, tiny = 0;
+
+    explicit PieceCount(const SectionBlock* section) {
+        for_each_piece(section, [&](const RectBlock* b) {
+            all++;
+            tiny += layout::tiny(b);
+        });
+    }
+    /// From this number of tiny pieces on nothing else is asked.
+    int prevailing() const { return 3 * all / 4; }
+};
+
+/// How the tiny pieces of a section lie along one axis.
+class TinyProfile {
+  public:
+    TinyProfile(const SectionBlock* section, Axis axis)
+        : first_((*section).*axis.first),
+          last_((*section).*axis.last),
+          covering_(last_ + 1),
+          beginning_(last_ + 1) {
+        for_each_piece(section, [&](const RectBlock* b) {
+            if (!tiny(b)) return;
+            const int first = std::max<int>(first_, (*b).*axis.first);
+            const int last = std::min<int>(last_, (*b).*axis.last);
+            if (first <= last) beginning_[first]++;
+            for (int at = first; at <= last; at++)
+                covering_[at]++;
+        });
+    }
+
+    /// The pieces that begin in dense bands no thicker than a leader, or directly before them.
+    int in_thin_bands(int thickest) {
+        constexpr int kFewest = 12;
+        const int dense = std::max(kFewest, max_of_array(first_, last_, covering_)) / 2;
+        int found = 0;
+        for (int at = first_; at <= last_; at++) {
+            if (covering_[at] <= dense) continue;
+            const int start = at;
+            int pieces = at > first_ ? beginning_[at - 1] : 0;
+            for (; at <= last_ && covering_[at] > dense; at++)
+                pieces += beginning_[at];
+            if (at - start <= thickest) found += pieces;
+        }
+        return found;
+    }
+    /// Ten times the variance of the places they cover.
+    int spread() { return std_array(covering_, first_, last_); }
+
+  private:
+    int first_, last_;
+    Scratch<int16_t> covering_, beginning_;
+};
+
+/// Whether the tiny pieces of a large section stand in rows, or close together.
+bool in_order(const SectionBlock* section, int tiny_pieces) {
+    const Settings& s = settings;
+    TinyProfile rows(section, kRows), columns(section, kColumns);
+    const int in_bands = rows.in_thin_bands(s.VSPOINTI + 2) + columns.in_thin_bands(s.HSPOINTI + 2);
+    return 100 * in_bands >= 80 * tiny_pieces || rows.spread() < 10 * s.HSPOINTI * s.HSPOINTI ||
+           columns.spread() < 10 * s.VSPOINTI * s.VSPOINTI;
+}
+
+bool large(const SectionBlock* section) {
+    const Settings& s = settings;
+    return (section->height > s.C_SIZE15 && section->width > s.MAXFONT_HRI / 2) ||
+           (section->width > s.C_SIZE15 && section->height > s.MAXFONT_VRI / 2);
+}
+
+/// Whether the section is one line in the end: the pieces built as its lines lie side by side.
+bool single_line(const SectionBlock* section) {
+    constexpr int kSideBySide = 3000;
+    if (section->line_head == nullptr) return true;
+    if (line_of(section) > 2) return false;
+    if (section->line_head == section->line_tail || section->dir == kUndecided) return true;
+    const Axis across = section->dir == kHorizontal ? kRows : kColumns;
+    return across.overlap(*section->line_head, *section->line_tail) > kSideBySide;
+}
+
+/// The last word on a section in which tiny pieces are many.
+bool is_noise(const SectionBlock* section, const PieceCount& n, const SectionBlock* container) {
+    const Settings& s = settings;
+    if (n.tiny >= n.prevailing()) return true;
+    // A line that fills a low or narrow container stays.
+    if (section->dir == kHorizontal && section->width > s.C_SIZE2 && container->height < s.VSFONT15)
+        return false;
+    if (section->dir == kVertical && section->height > s.C_SIZE2 && container->width < s.HSFONT15)
+        return false;
+    return section->height <= s.C_SIZE2 || section->width <= s.C_SIZE2 ||
+           (good_dotted_line(section) && single_line(section));
+}
+
+bool suspicious(const SectionBlock* section, const PieceCount& n, int min_count,
+                const SectionBlock* container) {
+    return (n.all >= min_count && n.tiny > n.all / 3) ||
+           (n.all >= 10 && n.tiny >= 4 * n.all / 5 &&
+            touch_other_sec(section, section, container) == nullptr);
+}
+
+/// Whether no taller text stands right beside the speck. The texts come from top to bottom.
+bool stands_apart(const SectionBlock* speck, const SectionBlock* container) {
+    const int reach = settings.VSFONT;
+    for (const SectionBlock* s = container->text_head; s != nullptr && s->y0 <= speck->y0 - reach;
+         s = s->next)
+        if (s->y1 >= speck->y1 + reach && kColumns.distance(*s, *speck) <= reach) return false;
+    return true;
+}
+
+bool lone_speck(const SectionBlock* section, const PieceCount& n, const SectionBlock* container) {
+    return n.all == 1 && section->height < settings.VSPOINTI &&
+           section->width <= settings.HSPOINTI && stands_apart(section, container);
+}
+
+}  // namespace
+
+void detect_noise_text(SectionBlock* container, int min_count, int sandwich) {
+    for (SectionBlock *s = container->text_head, *next; s != nullptr; s = next) {
+        next = s->next;
+        const PieceCount n(s);
+        if (!suspicious(s, n, min_count, container)) {
+            if (!lone_speck(s, n, container)) continue;
+            remove_section(container->texts(), s);
+            append_node(List<SectionBlock>{sectioning.first_del, sectioning.current_del}, s);
+        } else if (sandwich && sandwiched_by_tsec(s, container)) {
+            continue;
+        } else if (large(s) && in_order(s, n.tiny)) {
+            s->sflags |= kNoiseLike;
+        } else if (is_noise(s, n, container)) {
+            make_noise_section(s, container);
+        }
+    }
+}
+
+}  // namespace nuv::layout
