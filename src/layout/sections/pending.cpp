@@ -26,7 +26,6 @@ void handle_overlap_textblock(SectionBlock*) {}
 void combine_h_littleskew(SectionBlock*) {}
 void combine_v_littleskew(SectionBlock*) {}
 void convert_vtext_to_htext(SectionBlock*) {}
-void combine_textsection(SectionBlock*, RectBlock*) {}
 void check_thin_textline(SectionBlock*) {}
 void handle_small_text(SectionBlock*) {}
 void split_text_nonrect(SectionBlock*) {}
