@@ -22,7 +22,6 @@ int final_combine_ltitle(SectionBlock*) {
 }
 
 // Text.
-void handle_overlap_textblock(SectionBlock*) {}
 void combine_h_littleskew(SectionBlock*) {}
 void combine_v_littleskew(SectionBlock*) {}
 void convert_vtext_to_htext(SectionBlock*) {}
@@ -31,14 +30,10 @@ void handle_small_text(SectionBlock*) {}
 void split_text_nonrect(SectionBlock*) {}
 
 // Pictures.
-void square_picture_test(SectionBlock*) {}
 void combine_nontextsection(SectionBlock*) {}
 void combine_regtest_and_text(SectionBlock*) {}
 void combine_regtest_and_pic(SectionBlock*) {}
-void transfer_overlap_text_to_pic(SectionBlock*) {}
-void handle_smallpic_overlap(SectionBlock*) {}
 void check_pic_from_unknown(SectionBlock*) {}
-void text_split_by_smallpic(SectionBlock*) {}
 void detect_overlap(SectionBlock*) {}
 
 // The finished tree.

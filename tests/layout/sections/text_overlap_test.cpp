@@ -45,5 +45,59 @@ TEST(TextOverlap, AThinLineJoinsTheTextItCrosses) {
     EXPECT_EQ(column.container->text_head->y0, 100);
 }
 
+// ---- clusters
+
+// Scattered marks grow to text sections that lie across each other.
+TEST(TextClusters, ScatteredMarksBecomeNoise) {
+    for (const int size : {2, 9}) {
+        Column column;
+        std::vector<Rect> marks[2];
+        for (int i = 0; i < 32; i++) {
+            const int x = 100 + 2 * i, y = 100 + 6 * i % 32;
+            marks[i % 2].push_back({static_cast<int16_t>(x), static_cast<int16_t>(x + size - 1),
+                                    static_cast<int16_t>(y), static_cast<int16_t>(y + size - 1)});
+        }
+        column.text(marks[0]);
+        column.text(marks[1]);
+        handle_overlap_textblock(column.container);
+        EXPECT_EQ(column.texts(), size == 2 ? 0 : 2);
+        EXPECT_EQ(count_section(column.container->nt_head), size == 2);
+    }
+}
+
+TEST(TextClusters, WhatLiesBelowDecides) {
+    struct Case {
+        const char* name;
+        Rect below;
+        int kind;  // 0: nothing
+        int texts, parts;
+    };
+    const Case cases[] = {
+        {"a picture", {90, 300, 90, 300}, kPicture, 0, 3},
+        {"a candidate", {110, 120, 100, 110}, kCandidate, 1, 0},
+        {"nothing", {}, 0, 2, 0},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Column column;
+        column.text({{100, 130, 100, 109}, {100, 130, 113, 122}});
+        column.text({{120, 150, 105, 119}});
+        if (c.kind != 0) column.nontext(c.below, c.kind);
+        transfer_overlap_text_to_pic(column.container);
+        EXPECT_EQ(column.texts(), c.texts);
+        if (c.parts == 0) continue;
+        EXPECT_EQ(count_section(column.container->nt_head->nt_head), c.parts);
+    }
+}
+
+// A heading and the column below it share a row: they are no cluster.
+TEST(TextClusters, TextThatJustTouchesStaysApart) {
+    Column column;
+    column.text({{100, 400, 100, 200}, {100, 400, 203, 350}});
+    column.text({{300, 500, 348, 500}, {300, 500, 503, 600}});
+    transfer_overlap_text_to_pic(column.container);
+    EXPECT_EQ(column.texts(), 2);
+}
+
 }  // namespace
 }  // namespace nuv::layout

@@ -67,7 +67,6 @@ void allblk_from_sec_to_sec(SectionBlock* from, SectionBlock* to, SectionBlock* 
 
 // ---- passes over a container
 
-void text_split_by_smallpic(SectionBlock* container);
 void split_text_nonrect(SectionBlock* container);
 
 // ---- small steps

@@ -13,12 +13,13 @@ namespace nuv::layout {
 
 // ---- passes over a container
 
+void square_picture_test(SectionBlock* container);
 void combine_nontextsection(SectionBlock* container);
 void transform_tpic_to_pic(SectionBlock* container);
-void transfer_overlap_text_to_pic(SectionBlock* container);
 void handle_smallpic_overlap(SectionBlock* container);
 void check_pic_from_unknown(SectionBlock* container);
 void final_piccombine(SectionBlock* container);
+void text_split_by_smallpic(SectionBlock* container);
 void detect_text_in_dummy(SectionBlock* container);
 void detect_overlap(SectionBlock* container);
 

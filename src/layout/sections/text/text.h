@@ -39,6 +39,7 @@ int final_combine(SectionBlock* container, int column_limit, int row_limit);
 void check_thin_textline(SectionBlock* container);
 void handle_small_text(SectionBlock* container);
 void detect_textoverlap(SectionBlock* container);
+void transfer_overlap_text_to_pic(SectionBlock* container);
 void check_text_direction(SectionBlock* container);
 /// Whether the lines of two sections pair up, once put in order. Sections that don't share a
 /// direction always do.

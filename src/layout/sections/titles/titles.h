@@ -26,7 +26,6 @@ int possible_length(SectionBlock* section, SectionBlock* container, RectBlock* b
 // ---- passes over a container
 
 void combine_text_title(SectionBlock* container);
-void square_picture_test(SectionBlock* container);
 void transform_title_to_text(SectionBlock* container);
 void combine_regtest_and_text(SectionBlock* container);
 void combine_regtest_and_pic(SectionBlock* container);
