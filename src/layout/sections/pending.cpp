@@ -27,7 +27,6 @@ void combine_v_littleskew(SectionBlock*) {}
 void convert_vtext_to_htext(SectionBlock*) {}
 void check_thin_textline(SectionBlock*) {}
 void handle_small_text(SectionBlock*) {}
-void split_text_nonrect(SectionBlock*) {}
 
 // Pictures.
 void combine_nontextsection(SectionBlock*) {}
@@ -35,12 +34,5 @@ void combine_regtest_and_text(SectionBlock*) {}
 void combine_regtest_and_pic(SectionBlock*) {}
 void check_pic_from_unknown(SectionBlock*) {}
 void detect_overlap(SectionBlock*) {}
-
-// The finished tree.
-void detect_pic_inside_pic(SectionBlock*) {}
-void check_nt_of_hpic(SectionBlock*) {}
-void check_nt_of_pic(SectionBlock*) {}
-void clean_dummy_node(SectionBlock*, int) {}
-void detect_overlap2(SectionBlock*) {}
 
 }  // namespace nuv::layout

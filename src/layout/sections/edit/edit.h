@@ -65,6 +65,16 @@ void block_of_line_to_sec(SectionBlock* from, SectionBlock* to);
 /// Blocks of one non-text section into another; the container may be null.
 void allblk_from_sec_to_sec(SectionBlock* from, SectionBlock* to, SectionBlock* container);
 
+// ---- one block for a whole section
+
+/// A block becomes the only one of its section and carries the outline of all.
+void compose_block(SectionBlock* section);
+/// The same in page pixels.
+void compose_block2(SectionBlock* section);
+/// The map row that holds a page row, for a top and for a bottom edge.
+int reduc_y1(int page_row);
+int reduc_y2(int page_row);
+
 // ---- passes over a container
 
 void split_text_nonrect(SectionBlock* container);
