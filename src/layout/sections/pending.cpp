@@ -33,6 +33,5 @@ void combine_nontextsection(SectionBlock*) {}
 void combine_regtest_and_text(SectionBlock*) {}
 void combine_regtest_and_pic(SectionBlock*) {}
 void check_pic_from_unknown(SectionBlock*) {}
-void detect_overlap(SectionBlock*) {}
 
 }  // namespace nuv::layout

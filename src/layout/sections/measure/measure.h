@@ -96,18 +96,15 @@ int contain_big_textblock(const SectionBlock* picture, const SectionBlock* conta
 /// Whether small pieces prevail; *count: the number of pieces. The picture may be null.
 int noise_dominate(const SectionBlock* section, int* count, const SectionBlock* picture,
                    int distance);
-<<<<<<< HEAD
 /// Whether the section reads as text: 1 yes, 2 as rows of dots, 0 no. Keeps the answer in the tags.
 int good_textsec(SectionBlock* section);
 /// Whether the ink lies otherwise than that of ordinary text, as in a leader or a dotted rule.
 int good_dotted_line(const SectionBlock* section);
 /// Whether the text lies between two others of its own writing direction.
 int sandwiched_by_tsec(const SectionBlock* section, const SectionBlock* container);
-=======
 /// All text sections with the captions of pictures, tables and frames, in a long-lived array. Sets
 /// the parent of each.
 SectionBlock** get_all_text(SectionBlock* container, int* count);
->>>>>>> 80ec749 (Picture groups dissolve, grounds without text go, and overlaps are marked)
 /// Mean slant of the container's text lines in 1/100 degree, or kNoSkew.
 int doc_skew(const SectionBlock* container, int* lines);
 
