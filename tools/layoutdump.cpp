@@ -1,11 +1,13 @@
 // Prints the blocks of a page as the layout engine sees them, and draws them over the page.
 //
 //   layoutdump PAGE.pbm [--dpi N] [--table 1|2] [--stage components|blocks|final] [--draw OUT.ppm]
+//              [--trace X,Y]
 //
 // components: the connected components, as traced. blocks: the classified tree before it is
 // grouped to sections. final: the block list that the page road gets (the default). All in page
 // pixels. In the picture a block's colour is its kind, its number its place in the reading order
-// (in the earlier stages: its serial number).
+// (in the earlier stages: its serial number). --trace tells which passes of sectioning changed the
+// section at a point of the page, and what it was after each.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -20,7 +22,9 @@
 #include "layout/blocks/first_level.h"
 #include "layout/layout.h"
 #include "layout/nodes/arena.h"
+#include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
+#include "layout/sections/passes.h"
 #include "layout/trace/map.h"
 #include "layout/trace/trace.h"
 
@@ -296,6 +300,54 @@ void dump_block_list(const TBM& image, uint32_t options, Report& report) {
     }
 }
 
+// ---- tracing
+
+struct Trace {
+    int x, y;          // page pixels
+    std::string last;  // what the point's section was
+} trace;
+
+std::string describe(const layout::SectionBlock* s, const layout::ErectRect& page) {
+    char text[200];
+    std::snprintf(text, sizeof text, "%s %d %d  %d x %d, %s, %d lines, flags %x tags %x",
+                  s->kind & 0x80 && s->kind & 1 ? "title" : block_style(s->kind).name, page.x0,
+                  page.y0, page.width, page.height,
+                  s->dir == layout::kHorizontal ? "horizontal"
+                  : s->dir == layout::kVertical ? "vertical"
+                                                : "undecided",
+                  layout::count_nodes(s->line_head), s->sflags, s->tags);
+    return text;
+}
+
+bool covers_point(const layout::ErectRect& map, layout::ErectRect& page) {
+    page = map;
+    layout::bs_erect_conversion(page);
+    return trace.x >= page.x0 && trace.x <= page.x1 && trace.y >= page.y0 && trace.y <= page.y1;
+}
+
+/// All sections at the point, from the outside in.
+void describe_at_point(const layout::SectionBlock* head, const std::string& indent,
+                       std::string& out) {
+    for (const layout::SectionBlock* s = head; s != nullptr; s = s->next) {
+        layout::ErectRect page;
+        if (!covers_point(*s, page)) continue;
+        out += indent + describe(s, page) + "\n";
+        describe_at_point(s->text_head, indent + "  ", out);
+        describe_at_point(s->nt_head, indent + "  ", out);
+    }
+}
+
+void report_change(const char* pass, const layout::SectionBlock* container) {
+    layout::ErectRect page;
+    if (!covers_point(*container, page)) return;
+    std::string now;
+    describe_at_point(container->text_head, "    ", now);
+    describe_at_point(container->nt_head, "    ", now);
+    if (now == trace.last) return;
+    std::printf("%s\n%s", pass, now.empty() ? "    nothing\n" : now.c_str());
+    trace.last = now;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -315,11 +367,16 @@ int main(int argc, char** argv) {
             stage = value();
         else if (word == "--draw")
             picture = value();
-        else
+        else if (word == "--trace") {
+            if (std::sscanf(value(), "%d,%d", &trace.x, &trace.y) != 2) fail("--trace X,Y");
+            layout::pass_observer = report_change;
+        } else
             path = word;
     }
     if (path.empty() || (stage != "components" && stage != "blocks" && stage != "final"))
-        fail("PAGE.pbm [--dpi N] [--table 1|2] [--stage components|blocks|final] [--draw OUT.ppm]");
+        fail(
+            "PAGE.pbm [--dpi N] [--table 1|2] [--stage components|blocks|final] [--draw OUT.ppm] "
+            "[--trace X,Y]");
 
     Page page = read_page(path);
     const TBM image{

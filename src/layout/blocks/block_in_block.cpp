@@ -25,12 +25,12 @@ constexpr int kRule = kHorizontalRule | kVerticalRule;
 /// The fewest white areas that may make a table.
 int fewest_cells(const RectBlock* block, const RectBlock* parent) {
     constexpr int kUsual = 4, kInTableModes = 2, kWholePage = 8;
-    if (!spec_mode(4) && !spec_mode(5)) return kUsual;
+    if (!spec_mode(Stage::kLooseTables) && !spec_mode(Stage::kSmallTables)) return kUsual;
     const bool spans_page =
         parent == settings.firstblock &&
         (block->width > 19 * parent->width / 20 || block->height > 19 * parent->height / 20);
     if (spans_page) return kWholePage;
-    return spec_mode(5) ? kInTableModes : kUsual;
+    return spec_mode(Stage::kSmallTables) ? kInTableModes : kUsual;
 }
 
 /// Sizes from which a block is a picture outright. The first block of a page fixes them, with the
@@ -139,7 +139,7 @@ void classify_by_whites(RectBlock* block, const RectBlock* parent, int fewest) {
         if_broken_table(block);
     } else if (if_table(block)) {
         if (block->white_count > kSurelyTable || table_edge_thin(block) ||
-            (spec_mode(4) && enough_real_cells(block, fewest)))
+            (spec_mode(Stage::kLooseTables) && enough_real_cells(block, fewest)))
             block->kind = kTable;
     } else {
         recover_combined_white(block);
@@ -148,7 +148,7 @@ void classify_by_whites(RectBlock* block, const RectBlock* parent, int fewest) {
 
     if (!(block->kind & kTable)) {
         slant_line(block);
-        const bool kept_frame = spec_mode(5) && block->kind == kFrame;
+        const bool kept_frame = spec_mode(Stage::kSmallTables) && block->kind == kFrame;
         if (!(block->kind & kRule) && !kept_frame) detect_pic_grey(block, parent);
     }
     if (block->kind == kPicture || block->kind == kUndetermined || block->kind == kHalftone)
@@ -241,7 +241,7 @@ void block_in_block(uint8_t** map, RectBlock* block, RectBlock* parent, const Tr
     }
     fix_picture_size();
     measure(map, block, tables);
-    if (spec_mode(8)) {
+    if (spec_mode(Stage::kBorderlessTables)) {
         mextract_tables(block, parent, map, tables);
         if (block->flags & kStreamTableSource) return;
     }

@@ -274,7 +274,7 @@ void firstlevelnontextsearch(uint8_t** map, RectBlock* parent, const TraceTables
             }
     }
 
-    if (spec_mode(8))
+    if (spec_mode(Stage::kBorderlessTables))
         for (RectBlock *c = parent->nt_head, *next; c != nullptr; c = next) {
             next = c->next;
             if (c->flags & kStreamTableSource) remove_nontextblock(c, parent);

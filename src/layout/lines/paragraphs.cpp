@@ -17,7 +17,6 @@
 namespace nuv::layout {
 namespace {
 
-constexpr int kCleanLines = 17;  // optional stage
 
 // ---- vertical text below a picture
 
@@ -251,7 +250,7 @@ void angle_and_split(SectionBlock* section, SectionBlock* container) {
             get_vertical_line(s, len);
         else
             get_horizontal_line(s, len);
-        if (spec_mode(kCleanLines)) refine_textsection(s, len, 0);
+        if (spec_mode(Stage::kTableText)) refine_textsection(s, len, 0);
         if (vertical) {
             sort_line_h(s);
             h_split(s, container);

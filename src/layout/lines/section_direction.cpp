@@ -377,8 +377,7 @@ void dist_neighbor(SectionBlock* section) {
     });
     if (horizontal != vertical) section->dir = horizontal > vertical ? kHorizontal : kVertical;
 
-    constexpr int kTrustNeighbours = 24;
-    if (spec_mode(kTrustNeighbours)) return;
+    if (spec_mode(Stage::kKeepDirections)) return;
     const bool doubtful = (section->dir == kHorizontal && section->height > settings.C_SIZE2 &&
                            horizontal < 3 * vertical) ||
                           (section->dir == kVertical && section->width > settings.C_SIZE2 &&

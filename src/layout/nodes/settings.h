@@ -24,7 +24,7 @@ struct Settings {
     // The run.
     OcrImage scimg;     // the page
     AreaRect trect;     // the analysed area
-    uint32_t spm_flag;  // optional stages, see SpecMode
+    uint32_t spm_flag;  // optional stages, see Stage
     int DOCUMENT_T;     // writing direction: 0 horizontal, 1 vertical, 2 decided per section, 3
                         // automatic
     int COLUMN_STYLE;   // 1 or 2
@@ -68,6 +68,17 @@ extern Settings settings;
 
 /// Derives every size threshold from the page's resolution and picks the reduction factor.
 void reduction_analysis(int dpi);
+
+/// Optional stages and variants, by their bit in Settings::spm_flag.
+namespace Stage {
+enum Bit : int {
+    kLooseTables = 4,       // table tests ask for less, and frames count as tables
+    kSmallTables = 5,       // tables of few cells count
+    kBorderlessTables = 8,  // tables are looked for in white areas
+    kTableText = 17,        // text is cut finer: entries of a table without rules stay apart
+    kKeepDirections = 24,   // sections don't take over their neighbours' writing direction
+};
+}
 
 /// Whether an optional stage is on. The presets: none, kTableMode1, kTableMode2.
 inline bool spec_mode(int bit) {

@@ -8,6 +8,7 @@
 #include "layout/nodes/blocks.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
+#include "layout/sections/passes.h"
 #include "layout/sections/pictures/pictures.h"
 #include "layout/sections/sections.h"
 #include "layout/sections/text/text.h"
@@ -103,126 +104,8 @@ void grow_text(SectionBlock* section, RectBlock* block) {
     if (section->kind == kGround) block->text_count = remaining;
 }
 
-// ---- lines
-
-/// Splits the sections that came from one, up to `end`, at the rules across their lines.
-void split_at_solid_lines(SectionBlock* first, const SectionBlock* end, SectionBlock* container) {
-    if (first->dir == kUndecided || first->next == end) return;
-    for (SectionBlock* s = first; s != end && s != nullptr; s = s->next) {
-        if (s->dir == kUndecided) continue;
-        const int rule = s->dir == kHorizontal ? kVerticalRule : kHorizontalRule;
-        if (solidline_between(rule, s, container)) s = s->next;  // the piece behind the rule
-    }
-}
-
-void build_lines(SectionBlock* container) {
-    for (SectionBlock *s = container->text_head, *next; s != nullptr; s = next) {
-        next = s->next;
-        SectionBlock* before = s->prev;
-        angle_and_split(s, container);
-        SectionBlock* first = before ? before->next : container->text_head;
-        split_at_solid_lines(first, next, container);
-    }
-}
-
-void rearrange_lines(SectionBlock* container) {
-    for (SectionBlock* s = container->text_head; s != nullptr; s = s->next) {
-        if (s->dir == kVertical)
-            vline_rearrange(s);
-        else if (s->dir == kHorizontal)
-            hline_rearrange(s);
-        else
-            count_set_line(s);
-    }
-}
-
-// ---- the page's skew: a mean over the containers, weighted by their lines
-
-class SkewEstimate {
-  public:
-    /// Adds the container's text to the page's estimate.
-    void measure(const SectionBlock* container) {
-        before_ = sectioning;
-        if (container->text_head != nullptr) skew_ = doc_skew(container, &lines_);
-        if (skew_ != kNoSkew && lines_ >= kEnoughLines) add_to(before_);
-    }
-    /// A steep value may come from sections that the passes have put right since: a better one
-    /// takes its place.
-    void measure_again(const SectionBlock* container) {
-        if (!steep() || lines_ < kEnoughLines) return;
-        if (container->text_head != nullptr) skew_ = doc_skew(container, &lines_);
-        if (!steep() && lines_ != 0) add_to(before_);
-    }
-
-  private:
-    static constexpr int kEnoughLines = 20;
-    static constexpr int kSteep = 150;  // 1/100 degree
-
-    bool steep() const { return skew_ >= kSteep || skew_ <= -kSteep; }
-    void add_to(const SectioningState& state) {
-        const int64_t sum = int64_t{lines_} * skew_ + int64_t{state.page_skew} * state.total_line;
-        sectioning.total_line = state.total_line + lines_;
-        sectioning.page_skew = static_cast<int>(sum / sectioning.total_line);
-    }
-
-    SectioningState before_{};
-    int skew_ = kNoSkew, lines_ = 0;
-};
-
 // ---- containers
 
-void run_passes(SectionBlock* section, RectBlock* block) {
-    const Settings& s = settings;
-    if (section->text_head != nullptr) split_textsec_by_line(section, block);
-    move_nontext_to_sec(block, section);
-    detect_noise_text(section, 50, 0);
-    build_lines(section);
-    check_decorative_line(section);
-    SkewEstimate skew;
-    skew.measure(section);
-
-    combine_text_title(section);
-    square_picture_test(section);
-    handle_overlap_textblock(section);
-    combine_littleskew(section);
-    combine_littleline(section);
-    combine_same_text(section, s.HSFONT15, s.VSFONT15);
-    if (section->text_head != nullptr) combine_textsection(section, block);
-    combine_nontextsection(section);
-    transform_title_to_text(section);
-    combine_regtest_and_text(section);
-    combine_regtest_and_pic(section);
-    transform_tpic_to_pic(section);
-    final_combine(section, 2 * s.HSFONT15, 2 * s.VSFONT15);
-    move_title_to_text(section);
-    sort_tntsec_of(section->texts());
-
-    detect_noise_text(section, 15, 1);
-    check_thin_textline(section);
-    handle_small_text(section);
-    detect_textoverlap(section);
-    split_secline_by_line(section);
-    transfer_overlap_text_to_pic(section);
-    handle_smallpic_overlap(section);
-    check_text_direction(section);
-    combine_broken_sec(section);
-    combine_littleline(section);
-    check_pic_from_unknown(section);
-    while (final_combine_ltitle(section)) {
-    }
-    while (final_combine(section, s.C_SIZE2, s.C_SIZE2)) {
-    }
-
-    detect_noise_text(section, 30, 1);
-    final_piccombine(section);
-    text_split_by_smallpic(section);
-    detect_text_in_dummy(section);
-    detect_overlap(section);
-    split_text_nonrect(section);
-    rearrange_lines(section);
-    single_pixel_to_text(section);
-    smalliso_to_text(section);
-    skew.measure_again(section);
 }
 
 /// Sections the grounds inside a picture, or inside a part of a dummy group.
@@ -267,6 +150,7 @@ void sectionblock_form(SectionBlock* section, RectBlock* block) {
         section->width < s.IMAGE_WIDTH / 2)
         s.COLUMN_STYLE = 1;
     grow_text(section, block);
+    note_pass("grow_text", section);
     run_passes(section, block);
 }
 
@@ -285,10 +169,7 @@ void ini_section_block(SectionBlock* section, RectBlock* block, int top) {
     if (section->kind != kTable) section->skew = static_cast<int16_t>(sectioning.page_skew);
 
     if (!top) return;
-    check_nt_of_hpic(section);
-    clean_dummy_node(section, 0);
-    check_nt_of_pic(section);
-    detect_overlap2(section);
+    run_tree_passes(section);
 }
 
 }  // namespace nuv::layout

@@ -30,7 +30,7 @@ int fill_white_into_bound(const RectBlock* block) {
     };
     const int64_t inside = outline_area(block);
     const int all = percent(white, inside);
-    if (!spec_mode(4)) return std::min(all, percent(white - largest, inside - largest));
+    if (!spec_mode(Stage::kLooseTables)) return std::min(all, percent(white - largest, inside - largest));
     return 100 * white < int64_t{33} * block->width * block->height ? 0 : all;
 }
 constexpr int kMostlyWhite = 61;
@@ -206,13 +206,13 @@ bool any_covers_the_middle(const RectBlock* block) {
 bool is_broken_table(RectBlock* block) {
     if (fill_white_into_bound(block) < kMostlyWhite) return false;
     if (if_cell_compact(block)) {
-        const int many = spec_mode(4) ? 30 : 50;
+        const int many = spec_mode(Stage::kLooseTables) ? 30 : 50;
         comb_full_overlap_white(block);
         return (count_white(block->white_head) > many && !any_covers_the_middle(block) &&
                 !cell_overlapped(block)) ||
                if_table(block);
     }
-    return ((block->kind & kFrame) || spec_mode(5)) && if_table(block);
+    return ((block->kind & kFrame) || spec_mode(Stage::kSmallTables)) && if_table(block);
 }
 
 // ---- frames of two or three cells
@@ -300,7 +300,7 @@ void if_broken_table(RectBlock* block) {
 int test_frame_for_table(RectBlock* frame) {
     const bool small =
         frame->width < 2 * settings.MAXFONT_HRI || frame->height < 2 * settings.MAXFONT_VRI;
-    if (spec_mode(5) && small && has_two_cells(frame)) return 1;
+    if (spec_mode(Stage::kSmallTables) && small && has_two_cells(frame)) return 1;
     if (whites_overlap(frame)) return 0;
     for (const WhiteArea* w = frame->white_head; w != nullptr; w = w->next)
         if (!holds_text(frame, w)) return 0;
@@ -309,7 +309,7 @@ int test_frame_for_table(RectBlock* frame) {
 }
 
 int most_cell_filled(RectBlock* block) {
-    if (spec_mode(4)) return 1;
+    if (spec_mode(Stage::kLooseTables)) return 1;
     const Settings& s = settings;
     int big = 0;
     for (const WhiteArea* w = block->white_head; w != nullptr; w = w->next)

@@ -128,12 +128,11 @@ bool closes_page(const SectionBlock* lower, int gap, const SectionBlock* contain
 /// Whether b, which starts no higher than a in horizontal writing, continues the text of a.
 bool continues(const SectionBlock* a, const SectionBlock* b, Direction writing, const Flow& flow,
                const SectionBlock* container) {
-    constexpr int kTableMode = 17;
     if (!follow_closely(*a, *b, flow)) return false;
     const int gap = flow.along.distance(*a, *b);
     const bool indented = b->x0 > a->x0 + settings.C_SIZE4;
     if (writing == kHorizontal && indented && gap >= settings.C_SIZE) return false;
-    if (spec_mode(kTableMode) && may_be_table_entry(a, b, gap, writing)) return false;
+    if (spec_mode(Stage::kTableText) && may_be_table_entry(a, b, gap, writing)) return false;
     if (touch_other_sec2(a, b, container) || nontext_between(a, b, container, false)) return false;
     const bool both_horizontal = a->dir == kHorizontal && b->dir == kHorizontal;
     return !both_horizontal || !closes_page(b, gap, container);

@@ -99,7 +99,7 @@ class SeedNeighbours {
 
     /// Tables have specks that would pass for neighbours.
     static bool speck(int across, int along, int across_point, int along_point) {
-        return spec_mode(17) && (across <= across_point || along <= along_point / 2);
+        return spec_mode(Stage::kTableText) && (across <= across_point || along <= along_point / 2);
     }
 
     const SectionBlock* section_;
@@ -216,7 +216,7 @@ class TitleGrowth {
     }
     static bool large_enough(const RectBlock* b) {
         const Settings& s = settings;
-        return !spec_mode(17) || ((b->height > s.VSFONT || b->width > s.HSPOINTI) &&
+        return !spec_mode(Stage::kTableText) || ((b->height > s.VSFONT || b->width > s.HSPOINTI) &&
                                   (b->width > s.HSFONT || b->height > s.HSPOINTI));
     }
     bool touches(const RectBlock* b) const {

@@ -1,0 +1,21 @@
+// The passes of sectioning in their order.
+#pragma once
+
+#include "layout/nodes/nodes.h"
+
+namespace nuv::layout {
+
+/// All passes over one container, whose text has been grown and whose other blocks still stand in
+/// `block`.
+void run_passes(SectionBlock* container, RectBlock* block);
+/// The passes over the finished tree of a page.
+void run_tree_passes(SectionBlock* root);
+
+/// Called after each pass, for developers who ask what a pass did. Null: nobody watches.
+using PassObserver = void (*)(const char* pass, const SectionBlock* container);
+extern PassObserver pass_observer;
+inline void note_pass(const char* pass, const SectionBlock* container) {
+    if (pass_observer != nullptr) pass_observer(pass, container);
+}
+
+}  // namespace nuv::layout
