@@ -17,7 +17,6 @@
 namespace nuv::layout {
 namespace {
 
-
 // ---- vertical text below a picture
 
 /// The block whose outline text must not run across.

@@ -30,7 +30,8 @@ int fill_white_into_bound(const RectBlock* block) {
     };
     const int64_t inside = outline_area(block);
     const int all = percent(white, inside);
-    if (!spec_mode(Stage::kLooseTables)) return std::min(all, percent(white - largest, inside - largest));
+    if (!spec_mode(Stage::kLooseTables))
+        return std::min(all, percent(white - largest, inside - largest));
     return 100 * white < int64_t{33} * block->width * block->height ? 0 : all;
 }
 constexpr int kMostlyWhite = 61;

@@ -234,7 +234,9 @@ int count_after(RectBlock* block, const Way& way, bool check_edges) {
 int if_table(RectBlock* block) {
     const int fewest = spec_mode(Stage::kSmallTables) ? 2 : 4;
     comb_full_overlap_white(block);
-    const int expected = spec_mode(Stage::kSmallTables) ? 4 : spec_mode(Stage::kLooseTables) ? 8 : count_white(block->white_head);
+    const int expected = spec_mode(Stage::kSmallTables)   ? 4
+                         : spec_mode(Stage::kLooseTables) ? 8
+                                                          : count_white(block->white_head);
     const int half = expected / 2;
 
     int before = count_after(block, kRight, true);

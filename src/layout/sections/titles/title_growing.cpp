@@ -217,7 +217,7 @@ class TitleGrowth {
     static bool large_enough(const RectBlock* b) {
         const Settings& s = settings;
         return !spec_mode(Stage::kTableText) || ((b->height > s.VSFONT || b->width > s.HSPOINTI) &&
-                                  (b->width > s.HSFONT || b->height > s.HSPOINTI));
+                                                 (b->width > s.HSFONT || b->height > s.HSPOINTI));
     }
     bool touches(const RectBlock* b) const {
         return kColumns.distance(*b, *section_) < 2 && kRows.distance(*b, *section_) < 2;
