@@ -1,6 +1,7 @@
 // Pages from a host's pixels to a container file, read back by a program that knows only the
 // format.
 #include "front/page_road.h"
+#include "support/folders.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -100,7 +101,7 @@ TEST_P(StoredPixels, ComeBackUnchanged) {
     }
     ASSERT_EQ(NUVC_close(), 0);
 
-    const fs::path reader = fs::path(NUV_TEST_FOLDER) / "tools/read_nuv.py";
+    const fs::path reader = fs::path(test::kTestFolder) / "tools/read_nuv.py";
     const std::string command = "python3 '" + reader.string() + "' '" + path("page.nuv") + "' '" +
                                 path("out") + "' > '" + path("list") + "'";
     ASSERT_EQ(std::system(command.c_str()), 0);

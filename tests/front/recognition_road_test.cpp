@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "nuv.h"
+#include "support/folders.h"
 #include "support/letter_page.h"
 #include "support/pdf_file.h"
 #include "support/plugin.h"
@@ -179,8 +180,8 @@ TEST_F(RecognitionRoad, AMissingPieceFailsTheOpeningOnly) {
             EXPECT_EQ(NUVC_close(), NUV_ERR_STATE);
         }
         for (const char* name : c.plugins) {
-            EXPECT_FALSE(dlopen((NUV_TEST_ENGINES "/" + std::string(name) + ".so").c_str(),
-                                RTLD_NOW | RTLD_NOLOAD))
+            EXPECT_FALSE(
+                dlopen((test::kEngineFolder + "/" + name + ".so").c_str(), RTLD_NOW | RTLD_NOLOAD))
                 << name << " is still held";
         }
         const Plugin european("european"), japanese("japanese"), detector("direction");

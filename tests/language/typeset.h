@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "common/image.h"
+#include "support/folders.h"
 
 namespace nuv {
 
@@ -29,7 +30,7 @@ struct Glyph {
 /// The sample texts by name, as the glyphs of their characters.
 inline const std::map<std::string, std::vector<Glyph>>& sample_texts() {
     static const auto texts = [] {
-        std::ifstream file(std::filesystem::path(NUV_TEST_FOLDER) / "language/data/glyphs.txt");
+        std::ifstream file(std::filesystem::path(test::kTestFolder) / "language/data/glyphs.txt");
         std::map<std::string, std::string> names;
         std::string line, name, character;
         while (std::getline(file, line) && !line.empty())

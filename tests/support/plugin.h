@@ -7,6 +7,7 @@
 #include <string>
 
 #include "engines/record.h"
+#include "support/folders.h"
 
 namespace nuv::test {
 
@@ -14,7 +15,7 @@ class Plugin {
   public:
     /// `name`: of the engine's target.
     explicit Plugin(const std::string& name)
-        : handle_(dlopen((NUV_TEST_ENGINES "/" + name + ".so").c_str(), RTLD_NOW | RTLD_LOCAL)) {
+        : handle_(dlopen((kEngineFolder + "/" + name + ".so").c_str(), RTLD_NOW | RTLD_LOCAL)) {
         EXPECT_TRUE(handle_) << dlerror();
         if (handle_) control_ = static_cast<TestEngine*>(dlsym(handle_, "test_engine"));
     }

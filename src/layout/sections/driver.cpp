@@ -106,8 +106,6 @@ void grow_text(SectionBlock* section, RectBlock* block) {
 
 // ---- containers
 
-}
-
 /// Sections the grounds inside a picture, or inside a part of a dummy group.
 void section_picture(SectionBlock* picture) {
     RectBlock* block = picture->block_head;
