@@ -22,16 +22,11 @@ int final_combine_ltitle(SectionBlock*) {
 }
 
 // Text.
-void combine_h_littleskew(SectionBlock*) {}
-void combine_v_littleskew(SectionBlock*) {}
-void convert_vtext_to_htext(SectionBlock*) {}
-void check_thin_textline(SectionBlock*) {}
 void handle_small_text(SectionBlock*) {}
 
 // Pictures.
 void combine_nontextsection(SectionBlock*) {}
 void combine_regtest_and_text(SectionBlock*) {}
 void combine_regtest_and_pic(SectionBlock*) {}
-void check_pic_from_unknown(SectionBlock*) {}
 
 }  // namespace nuv::layout

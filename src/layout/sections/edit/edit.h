@@ -88,6 +88,8 @@ void build_lines_anew(SectionBlock* section);
 
 /// Moves the section's block list into new lines: horizontal ones for kHorizontal, else vertical.
 void rebuild_lines(SectionBlock* section, int direction, int len);
+/// Makes a section's text horizontal.
+void lay_out_horizontally(SectionBlock* section);
 
 /// Makes a text section of the container a noise section with a single block.
 void make_noise_section(SectionBlock* section, SectionBlock* container);

@@ -16,6 +16,12 @@ void rebuild_lines(SectionBlock* section, int direction, int len) {
     }
 }
 
+void lay_out_horizontally(SectionBlock* section) {
+    gather_blocks(section);
+    section->dir = kHorizontal;
+    rebuild_lines(section, kHorizontal, get_len_for_make_line(section));
+}
+
 void make_noise_section(SectionBlock* section, SectionBlock* container) {
     remove_section(container->texts(), section);
     sec_to_ntsec(section, container);

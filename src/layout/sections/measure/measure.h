@@ -60,6 +60,8 @@ SectionBlock* touch_other_ntsec(const SectionBlock* a, const SectionBlock* b,
                                 const SectionBlock* container, int* real);
 int touch_other_text(const SectionBlock* section, const SectionBlock* container);
 int if_touch_picimage(const SectionBlock* section, const Rect& rect);
+/// Whether other text fills the space between two sections side by side, on rows that they share.
+bool text_between(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container);
 
 // ---- ink
 

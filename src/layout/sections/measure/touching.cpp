@@ -1,5 +1,7 @@
 // Who stands in the way of a merge: the first other section that meets the rectangle around two.
 
+#include <algorithm>
+
 #include "layout/sections/measure/measure.h"
 //
 // Text sections are asked before the non-text ones, among which titles count as text.
@@ -121,6 +123,15 @@ SectionBlock* touch_other_ntsec(const SectionBlock* a, const SectionBlock* b,
 int touch_other_text(const SectionBlock* section, const SectionBlock* container) {
     return first_in(container->text_head, section, nullptr, *section,
                     [](const SectionBlock*) { return true; }) != nullptr;
+}
+
+bool text_between(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container) {
+    const int left = std::min(a->x1, b->x1), right = std::max(a->x0, b->x0);
+    const int top = std::max(a->y0, b->y0), bottom = std::min(a->y1, b->y1);
+    for (const SectionBlock* s = container->text_head; s != nullptr; s = s->next)
+        if (s != a && s != b && s->y0 <= bottom && s->y1 >= top && s->x0 <= right && s->x1 >= left)
+            return true;
+    return false;
 }
 
 int if_touch_picimage(const SectionBlock* section, const Rect& rect) {

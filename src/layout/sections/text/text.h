@@ -30,6 +30,12 @@ void handle_overlap_textblock(SectionBlock* container);
 void combine_littleskew(SectionBlock* container);
 void combine_h_littleskew(SectionBlock* container);
 void combine_v_littleskew(SectionBlock* container);
+/// Merge a group of text sections of one direction within its columns. A column is a range of x in
+/// horizontal writing, of y in vertical.
+void combine_h_sec(SectionBlock** group, int count, const RunPair* columns, int column_count,
+                   SectionBlock* container);
+void combine_v_sec(SectionBlock** group, int count, const RunPair* columns, int column_count,
+                   SectionBlock* container);
 void convert_vtext_to_htext(SectionBlock* container);
 void combine_littleline(SectionBlock* container);
 void combine_same_text(SectionBlock* container, int column_limit, int row_limit);
