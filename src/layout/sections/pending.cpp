@@ -14,19 +14,4 @@ namespace nuv::layout {
 void v4_t2f_conversion(SectionBlock*, RectBlock*) {}
 void v4_indexing_xframe(SectionBlock*) {}
 
-// Titles.
-void combine_text_title(SectionBlock*) {}
-void transform_title_to_text(SectionBlock*) {}
-int final_combine_ltitle(SectionBlock*) {
-    return 0;
-}
-
-// Text.
-void handle_small_text(SectionBlock*) {}
-
-// Pictures.
-void combine_nontextsection(SectionBlock*) {}
-void combine_regtest_and_text(SectionBlock*) {}
-void combine_regtest_and_pic(SectionBlock*) {}
-
 }  // namespace nuv::layout

@@ -48,6 +48,11 @@ void collect_blk_from_sec(SectionBlock* group);
 /// Replaces a section's container block by that block's children.
 void break_block_from_sec(SectionBlock* section);
 void bundle_block_in_sec(SectionBlock* section);
+/// Replaces a dummy group by its members, of which it answers the first, and its captions. Null when
+/// it has no member or is no group.
+SectionBlock* pop_from_dummy(SectionBlock* group, SectionBlock* container);
+/// In each container block of the section the non-text children become text.
+void move_original_ntblock_to_textblock(SectionBlock* section);
 
 // ---- merging. combine_* take the section that stays first, put_* the one that goes.
 
@@ -59,6 +64,10 @@ void put_secline_into_secline(SectionBlock* b, SectionBlock* a, SectionBlock* co
 void put_secline_into_sec(SectionBlock* b, SectionBlock* a, SectionBlock* container);
 /// A non-text section into text.
 void put_sec_into_secline(SectionBlock* b, SectionBlock* a, SectionBlock* container);
+/// The same two merges into text, with lines of the given direction.
+void put_sec_into_secline_sdir(SectionBlock* b, SectionBlock* a, SectionBlock* container, int dir);
+void put_secline_into_secline_sdir(SectionBlock* b, SectionBlock* a, SectionBlock* container,
+                                   int dir);
 /// Appends the blocks of a section's lines to a block list, merged blocks opened. The lines are
 /// left for the caller to drop.
 void block_of_line_to_sec(SectionBlock* from, SectionBlock* to);

@@ -63,4 +63,24 @@ void bundle_block_in_sec(SectionBlock* section) {
     append_node(section->blocks(), bundle);
 }
 
+SectionBlock* pop_from_dummy(SectionBlock* group, SectionBlock* container) {
+    SectionBlock* first = group->nt_head;
+    if (!(group->sflags & kDummyGroup) || first == nullptr) return nullptr;
+    remove_section(container->nontexts(), group);
+    // Text that joined the picture as a member still keeps its blocks in lines.
+    for (SectionBlock* member = first; member != nullptr; member = member->next)
+        sec_to_ntsec2(member);
+    for (SectionBlock* text = group->text_head; text != nullptr; text = text->next)
+        text->sflags &= static_cast<uint8_t>(~kCaption);
+    append_list(container->nontexts(), group->nontexts());
+    append_list(container->texts(), group->texts());
+    return first;
+}
+
+void move_original_ntblock_to_textblock(SectionBlock* section) {
+    for (RectBlock* b = section->block_head; b != nullptr; b = b->next)
+        while ((b->flags & kContainer) && b->nt_head != nullptr)
+            transfer_block(kPicture, kText, b->nt_head, b, b);
+}
+
 }  // namespace nuv::layout

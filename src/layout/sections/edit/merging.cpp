@@ -39,6 +39,13 @@ void drop_lines(SectionBlock* section) {
     section->line_count = 0;
 }
 
+void build_lines_along(SectionBlock* section, int dir) {
+    uint16_t len = 0;
+    detect_direction(section, &len);  // for the gap that ends a line
+    section->dir = static_cast<uint8_t>(dir);
+    rebuild_lines(section, dir, len);
+}
+
 }  // namespace
 
 void gather_blocks(SectionBlock* section) {
@@ -93,6 +100,26 @@ void put_sec_into_secline(SectionBlock* b, SectionBlock* a, SectionBlock* contai
     a->tags = 0;
     reconfigure_section_of_block(a);
     build_lines_anew(a);
+}
+
+void put_sec_into_secline_sdir(SectionBlock* b, SectionBlock* a, SectionBlock* container, int dir) {
+    remove_section(b->kind == kText ? container->texts() : container->nontexts(), b);
+    sec_to_ntsec2(b);  // a former member of a dummy group may keep its blocks in lines
+    gather_blocks(a);
+    append_list(a->blocks(), b->blocks());  // not counted
+    a->tags = 0;
+    reconfigure_section_of_block(a);
+    build_lines_along(a, dir);
+}
+
+void put_secline_into_secline_sdir(SectionBlock* b, SectionBlock* a, SectionBlock* container,
+                                   int dir) {
+    remove_section(container->texts(), b);
+    a->tags = 0;
+    gather_blocks(a);
+    block_of_line_to_sec(b, a);
+    cover(a, b);
+    build_lines_along(a, dir);
 }
 
 void block_of_line_to_sec(SectionBlock* from, SectionBlock* to) {

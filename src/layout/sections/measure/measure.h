@@ -59,6 +59,10 @@ SectionBlock* touch_sec_hrange(const SectionBlock* a, const SectionBlock* b,
 SectionBlock* touch_other_ntsec(const SectionBlock* a, const SectionBlock* b,
                                 const SectionBlock* container, int* real);
 int touch_other_text(const SectionBlock* section, const SectionBlock* container);
+/// Whether anything stands between two neighbours, `direction` 0 for those side by side, 1 for
+/// stacked ones, or else within the rectangle around them without touching either.
+int touch_sec(int direction, const SectionBlock* a, const SectionBlock* b,
+              const SectionBlock* container);
 int if_touch_picimage(const SectionBlock* section, const Rect& rect);
 /// Whether other text fills the space between two sections side by side, on rows that they share.
 bool text_between(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container);

@@ -63,6 +63,29 @@ bool truly_between(const SectionBlock* text, const SectionBlock* a, const Sectio
     return last - first > margin || inside || !along.meet(*text, *a) || !along.meet(*text, *b);
 }
 
+// ---- what stands in the room between two
+/// Whether the ink of a title or candidate lies in the rectangle. Its lines are not examined.
+bool area_interfere_text(const Rect& rect, const RectBlock* first) {
+    for (const RectBlock* b = first; b != nullptr; b = b->next)
+        if (b->flags & kContainer ? area_interfere_text(rect, b->text_head) : run_hits(b, rect))
+            return true;
+    return false;
+}
+
+/// Whether anything stands in the rectangle: text by its own rectangle, the rest by its ink. `counts`
+/// tells which sections matter.
+template <class Counts>
+bool occupied(const Rect& rect, const SectionBlock* container, Counts counts) {
+    for (const SectionBlock* s = container->text_head; s != nullptr; s = s->next)
+        if (if_bs_rect_overlap(*s, rect) && counts(s)) return true;
+    for (const SectionBlock* s = container->nt_head; s != nullptr; s = s->next) {
+        if (!if_bs_rect_overlap(*s, rect) || !counts(s)) continue;
+        if (s->kind & kText ? area_interfere_text(rect, s->block_head) : area_interfere(rect, s) != 0)
+            return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 SectionBlock* touch_other_sec(const SectionBlock* a, const SectionBlock* b,
@@ -136,6 +159,22 @@ bool text_between(const SectionBlock* a, const SectionBlock* b, const SectionBlo
 
 int if_touch_picimage(const SectionBlock* section, const Rect& rect) {
     return kRows.meet(*section, rect) && area_interfere(rect, section);
+}
+
+int touch_sec(int direction, const SectionBlock* a, const SectionBlock* b,
+              const SectionBlock* container) {
+    const Axis& along = direction == kHorizontal ? kColumns : kRows;
+    Rect area;
+    combine_rect(*a, *b, &area);
+    Rect gap = area;
+    gap.*along.first = static_cast<int16_t>(std::min((*a).*along.last, (*b).*along.last) + 1);
+    gap.*along.last = static_cast<int16_t>(std::max((*a).*along.first, (*b).*along.first) - 1);
+    if (along.length(gap) > 0 && occupied(gap, container, [](const SectionBlock*) { return true; }))
+        return 1;
+    // What overlaps one of the two belongs to it rather than between them.
+    return occupied(area, container, [&](const SectionBlock* s) {
+        return s != a && s != b && !if_bs_rect_overlap(*s, *a) && !if_bs_rect_overlap(*s, *b);
+    });
 }
 
 }  // namespace nuv::layout
