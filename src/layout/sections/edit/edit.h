@@ -48,8 +48,8 @@ void collect_blk_from_sec(SectionBlock* group);
 /// Replaces a section's container block by that block's children.
 void break_block_from_sec(SectionBlock* section);
 void bundle_block_in_sec(SectionBlock* section);
-/// Replaces a dummy group by its members, of which it answers the first, and its captions. Null when
-/// it has no member or is no group.
+/// Replaces a dummy group by its members, of which it answers the first, and its captions. Null
+/// when it has no member or is no group.
 SectionBlock* pop_from_dummy(SectionBlock* group, SectionBlock* container);
 /// In each container block of the section the non-text children become text.
 void move_original_ntblock_to_textblock(SectionBlock* section);

@@ -72,15 +72,16 @@ bool area_interfere_text(const Rect& rect, const RectBlock* first) {
     return false;
 }
 
-/// Whether anything stands in the rectangle: text by its own rectangle, the rest by its ink. `counts`
-/// tells which sections matter.
+/// Whether anything stands in the rectangle: text by its own rectangle, the rest by its ink.
+/// `counts` tells which sections matter.
 template <class Counts>
 bool occupied(const Rect& rect, const SectionBlock* container, Counts counts) {
     for (const SectionBlock* s = container->text_head; s != nullptr; s = s->next)
         if (if_bs_rect_overlap(*s, rect) && counts(s)) return true;
     for (const SectionBlock* s = container->nt_head; s != nullptr; s = s->next) {
         if (!if_bs_rect_overlap(*s, rect) || !counts(s)) continue;
-        if (s->kind & kText ? area_interfere_text(rect, s->block_head) : area_interfere(rect, s) != 0)
+        if (s->kind & kText ? area_interfere_text(rect, s->block_head)
+                            : area_interfere(rect, s) != 0)
             return true;
     }
     return false;

@@ -1,9 +1,9 @@
 // Small text: what the joining of text has left over.
 //
 // A lone word, a single character, a speck or a streak may be text of its own, the rest of a line,
-// a caption, a part of a picture, or dirt. Single lines first join their neighbours. Then each small
-// section goes to the picture that it lies on or beside; far from pictures the slight ones are
-// noise. Streaks along the edge of a page are noise as well.
+// a caption, a part of a picture, or dirt. Single lines first join their neighbours. Then each
+// small section goes to the picture that it lies on or beside; far from pictures the slight ones
+// are noise. Streaks along the edge of a page are noise as well.
 #include <algorithm>
 #include <cstdlib>
 
@@ -137,10 +137,9 @@ class SmallText {
     bool go_to_near_picture(bool poor_text) {
         const Settings& s = settings;
         const int by = s.C_SIZE15;
-        const Rect area = {static_cast<int16_t>(section_->x0 - by),
-                           static_cast<int16_t>(section_->x1 + by),
-                           static_cast<int16_t>(section_->y0 - by),
-                           static_cast<int16_t>(section_->y1 + by)};
+        const Rect area = {
+            static_cast<int16_t>(section_->x0 - by), static_cast<int16_t>(section_->x1 + by),
+            static_cast<int16_t>(section_->y0 - by), static_cast<int16_t>(section_->y1 + by)};
         const bool thin = section_->height <= s.HSFONT064 || section_->width <= s.VSFONT064;
         for (SectionBlock* p = container_->nt_head; p != nullptr; p = p->next) {
             if (p == section_ || !is_picture(p) || !if_bs_rect_overlap(*p, area)) continue;
@@ -196,7 +195,8 @@ class SmallText {
         if (pieces == 1 && (speck || !poor())) {
             remove_section(container_->texts(), section_);
             if (!speck) make_candidate();
-        } else if (height < (s.VSPOINTI + s.VSFONT05) / 2 || width < (s.HSPOINTI + s.HSFONT05) / 2 ||
+        } else if (height < (s.VSPOINTI + s.VSFONT05) / 2 ||
+                   width < (s.HSPOINTI + s.HSFONT05) / 2 ||
                    (poor() && (height <= s.VSFONT05 || width <= s.HSFONT05))) {
             make_noise_section(section_, container_);
         }

@@ -18,8 +18,8 @@ namespace {
 struct Writing {
     Direction direction;
     Axis along, across;
-    int thinnest, thickest;       // of what may continue a title
-    int title_from, title_to;     // thickness of a title
+    int thinnest, thickest;         // of what may continue a title
+    int title_from, title_to;       // thickness of a title
     int line_gap, line_gap_strict;  // from one of the title's lines
     int gap, gap_strict;            // from the title
     int stroke_picture;             // the longest one that may be a letter
@@ -28,7 +28,7 @@ struct Writing {
 Writing writing_of(Direction direction) {
     const Settings& s = settings;
     if (direction == kHorizontal)
-        return {kHorizontal, kColumns,  kRows,      s.VSFONT05, s.MAXFONT_VRI, s.VSFONT,
+        return {kHorizontal,   kColumns,  kRows,      s.VSFONT05, s.MAXFONT_VRI, s.VSFONT,
                 s.MAXFONT_VRI, s.HSFONT2, s.HSFONT05, s.HSFONT,   s.HSFONT05,    s.HSFONT2};
     return {kVertical,     kRows,     kColumns,   s.HSFONT, s.MAXFONT_HRI, s.HSFONT,
             s.MAXFONT_HRI, s.VSFONT2, s.VSFONT05, s.VSFONT, s.VSFONT05,    s.VSFONT2};
@@ -42,8 +42,8 @@ int over_range(int a0, int a1, int b0, int b1) {
 /// Whether b continues a line or a title.
 bool goes_on(const Rect& line, const Rect& b, const Writing& w, int gap, bool strict) {
     const Axis &along = w.along, &across = w.across;
-    const int out = over_range(line.*across.first, line.*across.last, b.*across.first,
-                               b.*across.last);
+    const int out =
+        over_range(line.*across.first, line.*across.last, b.*across.first, b.*across.last);
     return out <= (strict ? 10 : 20) && along.distance(line, b) <= gap &&
            (across.length(line) <= 2 * across.length(b) ||
             along.length(b) <= 3 * across.length(line));

@@ -51,7 +51,8 @@ void become_title(SectionBlock* section, Direction direction) {
 bool spaced_letters(const SectionBlock* candidate, const SectionBlock* other, int gap) {
     return size_diff_long(candidate->height, other->height) <= kSameSize &&
            size_diff_long(candidate->width, other->width) <= kSameSize &&
-           size_diff_long(candidate->width, candidate->height) <= kCompact && gap < 2 * other->width;
+           size_diff_long(candidate->width, candidate->height) <= kCompact &&
+           gap < 2 * other->width;
 }
 
 // ---- titles and candidates
@@ -109,7 +110,8 @@ bool take_pieces(SectionBlock* title, SectionArray& pieces, SectionBlock* contai
 bool stands_in_line(const SectionBlock* text, const SectionBlock* title, const Writing& w) {
     if (cover(w.along, *text, *title) != 0 || cover(w.across, *text, *title) < kMost) return false;
     const bool small = w.across.length(*title) > 2 * w.across.length(*text);
-    return !small || std::abs(w.across.middle(*title) - w.across.middle(*text)) <= settings.C_SIZE / 2;
+    return !small ||
+           std::abs(w.across.middle(*title) - w.across.middle(*text)) <= settings.C_SIZE / 2;
 }
 
 /// Where tables are sought, tiny text may be anything.
@@ -123,8 +125,8 @@ bool continues_row(const SectionBlock* text, SectionBlock* title, const SectionB
     const int gap = kColumns.distance(*text, *title);
     const int limit = std::max(std::min(int{title->height}, s.C_SIZE2), s.loose_gap);
     const bool close = gap <= limit && text->height < 3 * title->height / 2;
-    const bool spaced = title->kind == kCandidate && title->height < s.C_SIZE2 &&
-                        spaced_letters(title, text, gap);
+    const bool spaced =
+        title->kind == kCandidate && title->height < s.C_SIZE2 && spaced_letters(title, text, gap);
     if ((!close && !spaced) || anything_between(text, title, container)) return false;
     return !close || !cross_sec_secline(text, title, container);
 }

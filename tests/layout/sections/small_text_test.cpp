@@ -1,0 +1,63 @@
+// Small text beside pictures and far from them. An inch is 100 map pixels, a character 10.
+#include <gtest/gtest.h>
+
+#include "layout/sections/edit/edit.h"
+#include "layout/sections/text/text.h"
+#include "layout/text_column.h"
+
+namespace nuv::layout {
+namespace {
+
+using test::Column;
+
+TEST(SmallText, IsJudgedBySize) {
+    struct Case {
+        const char* name;
+        Rect rect;
+        int texts, nontexts;
+    };
+    const Case cases[] = {{"a page number", {400, 405, 700, 709}, 1, 0},
+                          {"a word", {400, 439, 700, 709}, 1, 0},
+                          {"a speck", {400, 401, 700, 701}, 0, 0},
+                          {"a streak", {10, 14, 100, 300}, 0, 1}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Column column;
+        column.text({c.rect});
+        column.text({{100, 300, 100, 110}, {100, 300, 115, 125}});
+        handle_small_text(column.container);
+        EXPECT_EQ(column.texts(), 1 + c.texts);
+        EXPECT_EQ(count_section(column.container->nt_head), c.nontexts);
+        if (c.nontexts == 0) continue;
+        EXPECT_EQ(column.container->nt_head->kind, kNoise);
+    }
+}
+
+TEST(SmallText, PartsOfALineJoin) {
+    for (const int16_t x : {205, 230}) {
+        Column column;
+        copy_rect_erect({0, 799, 0, 799}, *column.container);
+        column.text({{100, 200, 100, 110}});
+        column.text({{x, 300, 100, 110}});
+        handle_small_text(column.container);
+        EXPECT_EQ(column.texts(), x == 205 ? 1 : 2);
+    }
+}
+
+// The picture moves into a group while the small titles are looked at; those behind it count too.
+TEST(SmallText, GoesToThePictureBeside) {
+    Column column;
+    column.nontext({110, 117, 205, 212}, kCandidate);
+    column.nontext({100, 200, 100, 200}, kPicture);
+    column.nontext({130, 137, 205, 212}, kCandidate);
+    column.nontext({400, 407, 205, 212}, kCandidate);  // beside nothing
+    handle_small_text(column.container);
+    ASSERT_EQ(count_section(column.container->nt_head), 2);
+    const SectionBlock* group = column.container->nt_head;
+    EXPECT_EQ(count_section(group->nt_head), 3);
+    EXPECT_EQ(group->y1, 212);
+    EXPECT_EQ(group->next->kind, kNoise);
+}
+
+}  // namespace
+}  // namespace nuv::layout
