@@ -44,6 +44,18 @@ TEST(TextJoining, MergesTextThatInterlocks) {
     EXPECT_EQ(page.texts(), 1);
 }
 
+// The small section stays, being the upper one, and the last text of the list joins it.
+TEST(TextJoining, TakesTheLastTextIn) {
+    Page page;
+    page.text({{100, 400, 100, 110}, {100, 400, 115, 125}});
+    page.text({{100, 130, 299, 309}, {100, 130, 314, 324}});
+    page.text({{134, 170, 300, 310}, {134, 170, 315, 325}});
+    page.join();
+    ASSERT_EQ(page.texts(), 2);
+    EXPECT_EQ(page.container->text_head->y0, 100);
+    EXPECT_EQ(page.container->text_tail->x1, 170);
+}
+
 enum Fate { kStays, kTitled, kCaptionOf, kPartOf };
 
 TEST(TextJoining, BelongsToWhatIsNear) {

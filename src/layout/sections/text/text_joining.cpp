@@ -276,8 +276,10 @@ class SmallText {
           character_((std::min<int>(block->text_h10, block->text_w10) + 5) / 10) {}
 
     void settle_all() {
-        for (SectionBlock* t = container_->text_head; t != nullptr;)
-            t = t->tags & kLarge ? t->next : settle(t);
+        for (SectionBlock* t = container_->text_head; t != nullptr; t = next_) {
+            next_ = t->next;
+            if (!(t->tags & kLarge)) settle(t);
+        }
     }
 
   private:
@@ -290,17 +292,14 @@ class SmallText {
         int text_score, other_score;
     };
 
-    /// Answers the section to go on with.
-    SectionBlock* settle(SectionBlock* t) {
-        SectionBlock* next = t->next;
+    void settle(SectionBlock* t) {
         Case c = weigh(t);
-        if (c.text_score == 0 && c.other_score == 0) return next;
+        if (c.text_score == 0 && c.other_score == 0) return;
         const bool to_text =
             c.text_score != 0 &&
             (c.text_score > c.other_score || (c.text_score == c.other_score && c.pieces > 2) ||
              (t->tags & kLargeNearby));
-        SectionBlock* go_on = to_text ? join_text(c) : join_other(c);
-        return go_on != nullptr ? go_on : next;
+        to_text ? join_text(c) : join_other(c);
     }
 
     Case weigh(SectionBlock* t) const {
@@ -334,22 +333,18 @@ class SmallText {
 
     void drop(SectionBlock* t) { remove_section(container_->texts(), t); }
 
-    // Each of these answers null to go on with the section's successor.
-
-    SectionBlock* join_text(const Case& c) {
+    void join_text(const Case& c) {
         SectionBlock* t = c.section;
         const bool dirt = spec_mode(kTableMode) && dirt_in_table(t, c.text.distance);
         if (dirt || (c.noise && c.text.distance > character_ && !larger_than(t, settings.C_SIZE2)))
             drop(t);
         else
-            return smallsec_to_tsec(t, c.text.section);
-        return nullptr;
+            smallsec_to_tsec(t, c.text.section);
     }
 
-    /// The upper one of the two stays. Answers the section to go on with, which is the small one
-    /// again where it stays and is still small.
-    SectionBlock* smallsec_to_tsec(SectionBlock* t, SectionBlock* text) {
-        SectionBlock* next = t->next;
+    /// The upper one of the two stays. Where that is the small one and it is still small, it is
+    /// looked at again.
+    void smallsec_to_tsec(SectionBlock* t, SectionBlock* text) {
         SectionBlock *upper = t->y0 < text->y0 ? t : text, *lower = upper == t ? text : t;
         const bool beside = agree_on(kHorizontal, lower, upper) && kRows.meet(*lower, *upper);
         const bool stacked = agree_on(kVertical, lower, upper) && kColumns.meet(*lower, *upper);
@@ -364,15 +359,16 @@ class SmallText {
         test_neighbor_around2(container_, upper);
         if (!larger_than(upper, settings.C_SIZE4) || upper->dir == kUndecided || one_line(upper))
             mark_small(upper);
-        if (upper == text) return next;
-        return upper->tags & kSmall ? upper : upper->next;
+        if (upper == t) next_ = t->tags & kSmall ? t : t->next;
     }
 
-    SectionBlock* join_other(const Case& c) {
+    void join_other(const Case& c) {
         const int kind = c.other.section->kind;
-        if (kind == kTitle) return join_title(c);
-        if (far_away(c)) return stay_apart(c);
-        if (kind & kText)
+        if (kind == kTitle)
+            join_title(c);
+        else if (far_away(c))
+            stay_apart(c);
+        else if (kind & kText)
             join_candidate(c);
         else if (kind & (kHorizontalRule | kVerticalRule))
             join_rule(c);
@@ -380,10 +376,9 @@ class SmallText {
             join_table(c);
         else
             join_picture(c);
-        return nullptr;
     }
 
-    SectionBlock* join_title(const Case& c) {
+    void join_title(const Case& c) {
         SectionBlock *t = c.section, *title = c.other.section;
         const Gaps gap = c.other.gap;
         if ((title->dir == kHorizontal && gap.rows == 0) ||
@@ -394,16 +389,14 @@ class SmallText {
                 drop(t);
             else
                 put_secline_into_sec(t, title, container_);
-            return nullptr;
-        }
-        if (c.text_score != 0) {
+        } else if (c.text_score != 0) {
             if (!c.noise || c.text.distance <= character_)
-                return smallsec_to_tsec(t, c.text.section);
-            drop(t);
+                smallsec_to_tsec(t, c.text.section);
+            else
+                drop(t);
         } else if (c.noise && speck(t)) {
             drop(t);
         }
-        return nullptr;
     }
 
     bool far_away(const Case& c) const {
@@ -411,19 +404,19 @@ class SmallText {
         return t->x1 < n->x0 - character_ || n->x1 + character_ < t->x0 ||
                t->y1 < n->y0 - character_ || n->y1 + character_ < t->y0;
     }
-    SectionBlock* stay_apart(const Case& c) {
+    void stay_apart(const Case& c) {
         SectionBlock* t = c.section;
         const bool dirt = c.noise && speck(t);
         if (c.text_score != 0) {
             if (!dirt || c.text.distance <= settings.C_SIZE)
-                return smallsec_to_tsec(t, c.text.section);
-            drop(t);
+                smallsec_to_tsec(t, c.text.section);
+            else
+                drop(t);
         } else if (dirt) {
             drop(t);
         } else {
             make_title_above(c);
         }
-        return nullptr;
     }
 
     void join_candidate(const Case& c) {
@@ -512,7 +505,8 @@ class SmallText {
     }
 
     SectionBlock* container_;
-    const int character_;  // size of the container's characters
+    SectionBlock* next_ = nullptr;  // the section to go on with
+    const int character_;           // size of the container's characters
 };
 
 }  // namespace
