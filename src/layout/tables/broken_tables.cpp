@@ -144,6 +144,7 @@ void loose_text_to_cells(RectBlock* table) {
     merge_overlapping(groups);
     for (RectBlock* group = head; group != nullptr; group = group->next) {
         group->kind = kText;
+        bbsort_blocklink(group->texts(), &RectBlock::y0);  // it was gathered by nearness
         WhiteArea* white = bm_new<WhiteArea>();
         copy_rect_erect(*group, *white);
         white->saved_x1 = kNoWhiteOfTable;

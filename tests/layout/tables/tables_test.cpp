@@ -388,8 +388,10 @@ TEST(BrokenTables, TakeInTheTextAround) {
     for (int i = 0; i < table->height; i++)
         table->runs[i] = i >= 300 && i <= 310 ? new_row(0, 799) : new_row(0);
     add_text(table, rect(20, 20, 60, 40), 1);
+    RectBlock* strayed = add_text(table, rect(410, 210, 430, 230), 1);
     add_rectblock(0, table, traced.root);
     table_group(table, traced.map());
+    strayed->ground_no = 0;
 
     add_text(traced.root, rect(300, 0, 302, 60));     // a stub hanging from the border
     add_text(traced.root, rect(400, 240, 440, 260));  // words
@@ -403,8 +405,9 @@ TEST(BrokenTables, TakeInTheTextAround) {
     ASSERT_EQ(cells.size(), 4u);
     EXPECT_EQ(cells[0]->text_count, 1);
     EXPECT_EQ(cells[1]->kind, kGround);
-    EXPECT_EQ(cells[2]->text_count, 2);
-    EXPECT_EQ(corners(*cells[2]), corners(rect(400, 240, 490, 260)));
+    EXPECT_EQ(cells[2]->text_count, 3);
+    EXPECT_EQ(corners(*cells[2]), corners(rect(400, 210, 490, 260)));
+    EXPECT_EQ(cells[2]->text_head, strayed);  // from top to bottom, though it came last
     EXPECT_EQ(cells[3]->text_count, 1);
     EXPECT_EQ(cells[3]->white_head->saved_x1, kNoWhiteOfTable);
 }
