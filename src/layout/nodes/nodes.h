@@ -172,6 +172,9 @@ struct RectBlock : Node<RectBlock> {
     uint16_t black_run10, white_run10;
     uint8_t density, box_density;  // percent black inside the outline, and in the rectangle
     uint16_t col_count, row_count;
+    // Of a part of a table: the grid columns and rows that its contents span, counted from 1.
+    int16_t content_col0, content_col1, content_row0, content_row1;
+    int16_t dot_class, dot_lone;  // scratch words of the search for dotted rules
 
     List<RectBlock> texts() { return {text_head, text_tail}; }
     List<RectBlock> nontexts() { return {nt_head, nt_tail}; }
@@ -182,6 +185,7 @@ struct RectBlock : Node<RectBlock> {
 struct WhiteArea : Node<WhiteArea> {
     RowRuns* runs;
     WhiteArea** parts;  // the areas combined into this one
+    WhiteArea* pieces;  // of a cell: the rectangles that thin rules divide it into
     uint16_t serial;
     uint16_t flags;
     int16_t saved_x0, saved_x1, saved_y0, saved_y1;  // rectangle at creation, later grid indices
@@ -189,7 +193,7 @@ struct WhiteArea : Node<WhiteArea> {
     uint16_t part_count;
     uint16_t part_room;  // entries that `parts` can take without growing; 0: just the count
     uint16_t border;     // four bits a side: left, top, right, bottom; non-zero is ruled
-    uint8_t edges;
+    uint8_t edges;       // sides on the table's outline, which border on no other cell: TableEdge
 };
 
 /// A white area in play while a table is sought.
