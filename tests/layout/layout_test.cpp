@@ -31,6 +31,34 @@ TEST(Layout, BlankPageIsOneEmptyBlock) {
     EXPECT_EQ(get_u16(entry + 12), 0);
 }
 
+/// Two side strokes and a bar between them.
+void draw_h(layout::test::DrawnPage& page, int x0, int y0, int x1, int y1) {
+    const int stroke = std::max(2, (y1 - y0 + 1) / 7), middle = (y0 + y1) / 2;
+    page.fill(x0, y0, x0 + stroke - 1, y1);
+    page.fill(x1 - stroke + 1, y0, x1, y1);
+    page.fill(x0, middle, x1, middle + stroke - 1);
+}
+
+// A large letter, little ones that shrink, and a dot. While they are sorted out, blocks go back to
+// the page in another order than they left it.
+TEST(Layout, BlocksGivenBackOutOfOrder) {
+    layout::test::DrawnPage page(400, 300, 100), turned(300, 400, 100);
+    draw_h(page, 60, 60, 97, 128);
+    draw_h(page, 111, 105, 126, 122);
+    draw_h(page, 132, 104, 149, 117);
+    draw_h(page, 152, 105, 159, 119);
+    draw_h(page, 169, 109, 175, 119);
+    page.fill(170, 101, 177, 105);
+    for (int y = 0; y < page.height; y++)
+        for (int x = 0; x < page.width; x++)
+            if (page.get(x, y)) turned.set(y, x);
+    std::vector<uint8_t> list(1 << 16);
+    for (layout::test::DrawnPage* p : {&page, &turned}) {
+        ASSERT_EQ(run(*p, list), 0);
+        EXPECT_GT(daof_entry_count(list.data()), 0);
+    }
+}
+
 TEST(Layout, RefusesWhatItCannotAnalyse) {
     const auto result = [](int width, int height, int dpi, AreaRect area = {},
                            size_t memory = kWork, size_t capacity = 4096) {

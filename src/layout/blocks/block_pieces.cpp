@@ -144,8 +144,10 @@ void examine(RectBlock* block, RectBlock* container, WorkImage& image) {
         letters += kind_of_piece(piece, block, container) == kText;
     });
     constexpr int kFewSpecks = 3;
-    const bool mostly_specks = specks >= kFewSpecks && specks > pieces / 2;  // dots of a halftone
-    if (pieces <= 1 || mostly_specks) return;
+    const bool mostly_specks = specks >= kFewSpecks && specks > pieces / 2;
+    // Small print has many specks too, but then everything else is letters.
+    const bool halftone = mostly_specks && (specks == pieces || letters != pieces);
+    if (pieces <= 1 || halftone) return;
 
     if (letters == pieces) {
         block->kind = kText;

@@ -105,11 +105,11 @@ Kind rule_kind(const Axis& axis, const RectBlock* group) {
     return 10 * area <= 6 * int64_t{group->height} * group->width ? axis.dotted : axis.rule;
 }
 
-/// Judges a long group by itself; true when nothing more is to be asked.
+/// Whether a long group is a rule by itself. A short one beside text may still be part of one.
 bool judge_long(const Axis& axis, RectBlock* group, RectBlock* container) {
     const int length = group->*axis.length;
     if (length <= settings.HSFONT2) return false;
-    if (length < settings.MAXFONT_HRI && text_beside(axis, group, container)) return true;
+    if (length < settings.MAXFONT_HRI && text_beside(axis, group, container)) return false;
     const Thickness thickness = thickness_of(axis, group);
     const bool thin = thickness.largest <= dot_size() ||
                       (thickness.line_like && thickness.largest < settings.HSFONT);

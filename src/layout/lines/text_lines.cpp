@@ -132,7 +132,6 @@ Join join_in_band(const TextLine* line, const RectBlock* block, int len, const C
 Join join_beside_band(const TextLine* line, const RectBlock* block, int len, const Contest& c) {
     const Settings& s = settings;
     const RectBlock* last = line->last_block;
-    if (line->next != nullptr && line->next->y0 < block->y0) return Join::kNo;
     if (c.next != nullptr && kRows.distance(*block, *line) > kRows.distance(*block, *c.next))
         return Join::kNo;
     if (c.gap >= 0 && c.gap <= s.HSFONT05) {
@@ -151,6 +150,10 @@ Join join_hline(const SectionBlock* section, const TextLine* line, const RectBlo
     // Nothing but what stands on a rule's own level shares a line with it.
     if ((block->kind & kHorizontalRule) && block->y0 < line->y0) return Join::kStop;
     if ((line->first_block->kind & kHorizontalRule) && block->y0 > line->y0) return Join::kNo;
+
+    // Settles most pairs of a dense page before the lines behind are looked through.
+    if (kRows.overlap(*line, *block) == 0 && line->next != nullptr && line->next->y0 < block->y0)
+        return Join::kNo;
 
     const Contest c(line, next_close_line(section, line, block), block, kColumns, kRows);
     return c.overlap > 0 ? join_in_band(line, block, len, c)
@@ -192,7 +195,6 @@ Join join_in_vband(const TextLine* line, const RectBlock* block, int len, const 
 Join join_beside_vband(const TextLine* line, const RectBlock* block, int len, const Contest& c) {
     const Settings& s = settings;
     const RectBlock* last = line->last_block;
-    if (line->next != nullptr && line->next->x1 > block->x0) return Join::kNo;
     if (c.next != nullptr && kColumns.distance(*block, *line) > kColumns.distance(*block, *c.next))
         return Join::kNo;
     if (c.gap < 0) return kColumns.joint(*last, *block) <= len + 1 ? Join::kMerge : Join::kNo;
@@ -203,6 +205,9 @@ Join join_beside_vband(const TextLine* line, const RectBlock* block, int len, co
 Join join_vline(const SectionBlock* section, const TextLine* line, const RectBlock* block,
                 int len) {
     if (line->x1 < block->x0 - len) return Join::kStop;
+    if (kColumns.overlap(*line, *block) == 0 && line->next != nullptr && line->next->x1 > block->x0)
+        return Join::kNo;
+
     const Contest c(line, next_vclose_line(section, line, block), block, kRows, kColumns);
     return c.overlap > 0 ? join_in_vband(line, block, len, c)
                          : join_beside_vband(line, block, len, c);

@@ -2,6 +2,8 @@
 //
 // The tree is read from top to bottom. A caption that stands before its picture or table then
 // changes places with it; noise comes last; small text in pictures gets numbers of its own.
+#include <algorithm>
+
 #include "layout/order/passes.h"
 
 namespace nuv::layout {
@@ -60,13 +62,13 @@ void put_captions_first(Leaf& node) {
 
 /// Noise, and text that is left out.
 void number_rest(int next) {
-    constexpr int kLeftOut = 20000;
+    constexpr int kLeftOut = 20000, kLast = 32767;  // beyond, readers take it for ordinary text
     int next_left_out = kLeftOut + 1;
     for (OrderRecord& record : order_run->records) {
         if (record.kind == RecordKind::kNoise)
             record.order = static_cast<uint16_t>(next++);
         else if (record.kind == RecordKind::kSmallText)
-            record.order = static_cast<uint16_t>(next_left_out++);
+            record.order = static_cast<uint16_t>(std::min(next_left_out++, kLast));
     }
 }
 

@@ -4,6 +4,8 @@
 // pictures. Each container is sectioned on its own, from the outside in: text sections are grown
 // from its text blocks, every other block becomes a section, and the passes follow in a fixed order
 // that they depend on.
+#include <algorithm>
+
 #include "layout/lines/text_lines.h"
 #include "layout/nodes/blocks.h"
 #include "layout/sections/edit/edit.h"
@@ -35,15 +37,17 @@ class Restore {
 
 // ---- growing
 
-/// Drops the null entries and numbers the rest.
-int compact_list(RectBlock** list, int count, uint16_t RectBlock::*position) {
-    int kept = 0;
-    for (int i = 0; i < count; i++) {
-        if (list[i] == nullptr) continue;
-        list[i]->*position = static_cast<uint16_t>(kept);
-        list[kept++] = list[i];
-    }
-    return kept;
+void number_list(RectBlock* const* list, int count, uint16_t RectBlock::*position) {
+    for (int i = 0; i < count; i++)
+        list[i]->*position = static_cast<uint16_t>(i);
+}
+
+/// Drops the null entries, and puts those in order that a title gave back.
+int tidy_list(RectBlock** list, int count, int16_t Rect::*edge, uint16_t RectBlock::*position) {
+    count = static_cast<int>(std::remove(list, list + count, nullptr) - list);
+    bbsort_wordoffset(list, count, edge);
+    number_list(list, count, position);
+    return count;
 }
 
 struct JoiningGaps {
@@ -77,28 +81,31 @@ JoiningGaps joining_gaps(RectBlock** ylist, RectBlock** xlist, int count, const 
 
 /// Moves all text blocks of the container into titles and text sections.
 void grow_text(SectionBlock* section, RectBlock* block) {
+    // Some stages give blocks back out of order.
+    bbsort_blocklink(block->texts(), &RectBlock::y0);
     int count = count_block(block->text_head);
     Scratch<RectBlock*> xlist(count), ylist(count);
     int n = 0;
     for (RectBlock* b = block->text_head; b != nullptr; b = b->next)
         xlist[n] = ylist[n] = b, n++;
     hpsort_wordoffset(xlist.get(), count, &RectBlock::x0);
-    compact_list(ylist, count, &RectBlock::y_order);
-    compact_list(xlist, count, &RectBlock::nt_state);
+    number_list(ylist, count, &RectBlock::y_order);
+    number_list(xlist, count, &RectBlock::nt_state);
 
     title_scan(block, section, ylist, xlist, count);
-    compact_list(xlist, count, &RectBlock::nt_state);
-    count = compact_list(ylist, count, &RectBlock::y_order);
+    tidy_list(xlist, count, &Rect::x0, &RectBlock::nt_state);
+    count = tidy_list(ylist, count, &Rect::y0, &RectBlock::y_order);
 
     const JoiningGaps gap = joining_gaps(ylist, xlist, count, block);
     uint16_t remaining = block->text_count;
+    MembersByRow members;
     while (block->text_head != nullptr) {
         remaining = block->text_count;
         const SectionBlock* before = section->text_tail;
         SectionBlock* text = new_section(section);
         // Later passes tell grown text by its number from what was split off, which has none.
         text->number = static_cast<uint16_t>(before ? before->number + 1 : 1);
-        put_block_into_section(block, text, ylist, count, gap.vertical, gap.horizontal);
+        put_block_into_section(block, text, ylist, count, {gap.vertical, gap.horizontal}, members);
         text->kind = kText;
     }
     if (section->kind == kGround) block->text_count = remaining;

@@ -81,6 +81,19 @@ TEST(Undetermined, FallsApartAtFullResolution) {
              for (int i = 0; i < 225; i++)
                  p.fill(40 + i % 15 * 4, 40 + i / 15 * 4, 41 + i % 15 * 4, 41 + i / 15 * 4);
          }},
+        {"small print: two specks behind each letter",
+         {53},
+         {},
+         {},
+         [&](DrawnPage& p) {
+             for (int x = 40; x < 148; x += 36) {
+                 letters(p, x, 40, 1, 3);
+                 for (int y = 40; y < 118; y += 26) {
+                     p.fill(x + 26, y, x + 33, y + 7);
+                     p.fill(x + 26, y + 10, x + 33, y + 17);
+                 }
+             }
+         }},
         {"specks around a slab", {}, {100}, {kUndetermined}, [](DrawnPage& p) {
              p.fill(40, 46, 239, 125);
              for (int x = 40; x < 200; x += 20)

@@ -129,7 +129,11 @@ int grow(Bench& bench, SectionBlock* section, int vertical, int horizontal) {
     RectBlock** ylist = list_to_array(bench.container->text_head, &count);
     for (int i = 0; i < count; i++)
         ylist[i]->y_order = static_cast<uint16_t>(i);
-    put_block_into_section(bench.container, section, ylist, count, vertical, horizontal);
+    {
+        MembersByRow members;
+        put_block_into_section(bench.container, section, ylist, count, {vertical, horizontal},
+                               members);
+    }
     bm_free_tmpmem(ylist, sizeof(RectBlock*) * static_cast<size_t>(count));
     return count_block(section->block_head);
 }

@@ -7,6 +7,7 @@
 // A group of little pieces (a dotted line, say) may lie near a member with one end only. Then its
 // near pieces join and the rest stays, unless the rest follows on closely.
 #include <algorithm>
+#include <cassert>
 
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/runs.h"
@@ -14,15 +15,6 @@
 
 namespace nuv::layout {
 namespace {
-
-struct Reach {
-    int vertical, horizontal;
-
-    Rect around(const Rect& r) const {
-        return {static_cast<int16_t>(r.x0 - horizontal), static_cast<int16_t>(r.x1 + horizontal),
-                static_cast<int16_t>(r.y0 - vertical), static_cast<int16_t>(r.y1 + vertical)};
-    }
-};
 
 int gap_between(const Rect& a, const Rect& b) {
     const int dx = kColumns.distance(a, b), dy = kRows.distance(a, b);
@@ -42,7 +34,7 @@ enum class Taken { kWhole, kPart, kNothing };
 
 /// Decides about a block near a member, and moves the near pieces where only they join.
 Taken take_near_pieces(SectionBlock* section, const RectBlock* member, RectBlock* group,
-                       const Reach& reach) {
+                       const Reach& reach, MembersByRow& members) {
     const bool pieces = (group->flags & kTinyParts) && group->text_head != group->text_tail;
     if (!pieces || group->nt_head != nullptr) return Taken::kWhole;
 
@@ -62,7 +54,7 @@ Taken take_near_pieces(SectionBlock* section, const RectBlock* member, RectBlock
         next = p->next;
         if (!if_bs_rect_overlap(*p, near)) continue;
         remove_textblock(p, group);
-        back_block_into_section(p, section);
+        members.insert(p);
         compare_rect_erect(*p, *section);
         taken = Taken::kPart;
     }
@@ -80,11 +72,13 @@ Taken take_near_pieces(SectionBlock* section, const RectBlock* member, RectBlock
 }
 
 /// What of a block joins the section.
-Taken take_block(SectionBlock* section, RectBlock* block, const Reach& reach) {
-    for (const RectBlock* m = section->block_tail; m != nullptr; m = m->prev) {
+Taken take_block(SectionBlock* section, RectBlock* block, const Reach& reach,
+                 MembersByRow& members) {
+    const RectBlock* last = members.last_beginning_by(block->y1 + reach.vertical);
+    for (const RectBlock* m = last; m != nullptr; m = m->prev) {
         if (m->y1 < block->y0 - reach.vertical) break;
         if (m->y0 > block->y1 + reach.vertical || !reaches(m, block, reach)) continue;
-        const Taken taken = take_near_pieces(section, m, block, reach);
+        const Taken taken = take_near_pieces(section, m, block, reach, members);
         if (taken != Taken::kNothing) return taken;
     }
     return Taken::kNothing;
@@ -92,7 +86,7 @@ Taken take_block(SectionBlock* section, RectBlock* block, const Reach& reach) {
 
 /// One scan over the blocks behind the seed; whether anything joined.
 bool closest_block(SectionBlock* section, RectBlock* container, RectBlock** ylist, int seed,
-                   int count, const Reach& reach) {
+                   int count, const Reach& reach, MembersByRow& members) {
     bool grown = false;
     for (int i = seed + 1; i < count; i++) {
         RectBlock* block = ylist[i];
@@ -102,11 +96,11 @@ bool closest_block(SectionBlock* section, RectBlock* container, RectBlock** ylis
         if (section->y1 < near.y0) break;
         if (section->y0 > near.y1) continue;
 
-        const Taken taken = take_block(section, block, reach);
+        const Taken taken = take_block(section, block, reach, members);
         grown |= taken != Taken::kNothing;
         if (taken != Taken::kWhole) continue;
         remove_textblock(block, container);
-        back_block_into_section(block, section);
+        members.insert(block);
         compare_rect_erect(*block, *section);
         ylist[i] = nullptr;
     }
@@ -115,14 +109,49 @@ bool closest_block(SectionBlock* section, RectBlock* container, RectBlock** ylis
 
 }  // namespace
 
+MembersByRow::MembersByRow() : rows_(settings.reduce_image.height), last_(rows_) {}
+
+void MembersByRow::begin(SectionBlock* section) {
+    section_ = section;
+    tallest_ = 0;
+    note(section->block_head);
+}
+
+void MembersByRow::end() {
+    for (const RectBlock* m = section_->block_head; m != nullptr; m = m->next)
+        last_[m->y1] = nullptr;
+}
+
+void MembersByRow::insert(RectBlock* block) {
+    insert_node_after(section_->blocks(), block, last_ending_by(block->y1));
+    section_->block_count++;
+    note(block);
+}
+
+void MembersByRow::note(RectBlock* block) {
+    assert(block->y1 >= 0 && block->y1 < rows_);
+    last_[block->y1] = block;
+    tallest_ = std::max(tallest_, block->y1 - block->y0);
+}
+
+RectBlock* MembersByRow::last_ending_by(int row) {
+    // Below the section's last member there is none to find.
+    row = std::min<int>(row, section_->block_tail->y1);
+    while (row >= 0 && last_[row] == nullptr)
+        row--;
+    return row >= 0 ? last_[row] : nullptr;
+}
+
 void put_block_into_section(RectBlock* block, SectionBlock* section, RectBlock** ylist, int count,
-                            int vertical, int horizontal) {
+                            const Reach& reach, MembersByRow& members) {
     RectBlock* first = block->text_head;
     const int seed = first->y_order;
     ylist[seed] = nullptr;
     block_from_blk_to_sec(first, block, section);
-    while (closest_block(section, block, ylist, seed, count, {vertical, horizontal})) {
+    members.begin(section);
+    while (closest_block(section, block, ylist, seed, count, reach, members)) {
     }
+    members.end();
     reconfigure_section_of_block(section);
 }
 

@@ -38,7 +38,7 @@ GapCounts::GapCounts(RectBlock* const* blocks, int count, Axis along, Axis acros
     for (int found = 0; examined < count && found < kMostBlocks; examined++)
         found += !tiny(blocks[examined]);
     const auto first = along.first, last = along.last;
-    extent = (*blocks[examined - 1]).*first - (*blocks[0]).*first + 1;
+    extent = std::max(1, (*blocks[examined - 1]).*first - (*blocks[0]).*first + 1);
     std::fill_n(cells, extent + 1, int16_t{0});
 
     for (int i = 0; i < examined; i++) {

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "layout/lines/text_lines.h"
+#include "layout/nodes/arena.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/members.h"
 #include "layout/nodes/nodes.h"
@@ -16,9 +17,42 @@ namespace nuv::layout {
 /// The gaps at which a container's blocks join, from its blocks sorted by rows and by columns.
 void gap_finding(RectBlock* const* ylist, RectBlock* const* xlist, int count, int* vertical,
                  int* horizontal);
+/// How far from a member a block may lie to join its section.
+struct Reach {
+    int vertical, horizontal;
+
+    Rect around(const Rect& r) const {
+        return {static_cast<int16_t>(r.x0 - horizontal), static_cast<int16_t>(r.x1 + horizontal),
+                static_cast<int16_t>(r.y0 - vertical), static_cast<int16_t>(r.y1 + vertical)};
+    }
+};
+
+/// Leads into the blocks of a growing section, which stand by bottom edge. One serves all sections
+/// of a container, one after the other.
+class MembersByRow {
+  public:
+    MembersByRow();
+    void begin(SectionBlock* section);
+    /// Behind the last member that ends at or above it.
+    void insert(RectBlock* block);
+    /// The last member that may begin at or above the row; those behind it begin below.
+    RectBlock* last_beginning_by(int row) { return last_ending_by(row + tallest_); }
+    /// The section is grown.
+    void end();
+
+  private:
+    RectBlock* last_ending_by(int row);
+    void note(RectBlock* block);
+
+    int rows_;
+    Scratch<RectBlock*> last_;  // of the members that end on each row
+    SectionBlock* section_ = nullptr;
+    int tallest_ = 0;  // y1 - y0
+};
+
 /// Moves the block's first text child into the empty section, and all that are within reach.
 void put_block_into_section(RectBlock* block, SectionBlock* section, RectBlock** ylist, int count,
-                            int vertical, int horizontal);
+                            const Reach& reach, MembersByRow& members);
 /// Whether the text is a single wide column of lines.
 int one_column_type(RectBlock* const* ylist, int count, const RectBlock* block);
 
