@@ -11,6 +11,7 @@
 #include "layout/nodes/lists.h"
 #include "layout/nodes/runs.h"
 #include "layout/nodes/settings.h"
+#include "layout/tables/ink_pieces.h"
 #include "layout/tables/tables.h"
 #include "layout/trace/trace.h"
 
@@ -214,105 +215,7 @@ void remove_rules(RectBlock* cell) {
     }
 }
 
-// ---- components
-
-/// Cuts an outline into 8-connected components.
-class ComponentCutter {
-  public:
-    explicit ComponentCutter(const RectBlock* cell)
-        : cell_(cell), runs_(run_count(cell)), parent_(runs_, false), in_row_(runs_) {}
-
-    /// The components, in the order of their first runs, linked through `next`.
-    RectBlock* cut() {
-        connect();
-        Scratch<RectBlock*> component(runs_);
-        RectBlock *head = nullptr, *tail = nullptr;
-        each_run([&](int y, int i, RunPair run) {
-            RectBlock*& c = component[root(i)];
-            if (c == nullptr) {
-                c = bm_block_rect();
-                copy_rect_erect(box(y, run), *c);
-                (tail != nullptr ? tail->next : head) = c;
-                tail = c;
-            }
-            compare_rect_erect(box(y, run), *c);
-        });
-        for (RectBlock* c = head; c != nullptr; c = c->next) {
-            c->runs = new_runs(c->height);
-            c->flags |= kOutlineStored;
-        }
-        for (int y = cell_->y0, first = 0; y <= cell_->y1; y++)
-            first = share_out(y, first, component);
-        return head;
-    }
-
-  private:
-    static Rect box(int y, RunPair run) {
-        return {run.start, run.end, static_cast<int16_t>(y), static_cast<int16_t>(y)};
-    }
-    const RowRecord* row(int y) const { return cell_->runs[y - cell_->y0]; }
-
-    /// Visits all runs with their numbers.
-    template <class Visit>
-    void each_run(Visit visit) {
-        int number = 0;
-        for (int y = cell_->y0; y <= cell_->y1; y++)
-            for (int i = 0; i < row(y)->count; i++)
-                visit(y, number++, row(y)->pairs()[i]);
-    }
-
-    /// The first run of a run's component.
-    int root(int i) {
-        while (parent_[i] != i)
-            i = parent_[i] = parent_[parent_[i]];
-        return i;
-    }
-
-    /// Joins the runs that touch a run of the row above, also diagonally.
-    void connect() {
-        for (int i = 0; i < runs_; i++)
-            parent_[i] = i;
-        for (int y = cell_->y0 + 1, above = 0; y <= cell_->y1; y++) {
-            const RowRecord *upper = row(y - 1), *lower = row(y);
-            const int below = above + upper->count;
-            for (int u = 0, l = 0; u < upper->count && l < lower->count;) {
-                const RunPair a = upper->pairs()[u], b = lower->pairs()[l];
-                if (a.start <= b.end + 1 && b.start <= a.end + 1) {
-                    const int p = root(above + u), q = root(below + l);
-                    parent_[std::max(p, q)] = std::min(p, q);
-                }
-                if (a.end < b.end)
-                    u++;
-                else
-                    l++;
-            }
-            above = below;
-        }
-    }
-
-    /// Copies one row's runs, numbered from `first`, to their components. Answers the next number.
-    int share_out(int y, int first, RectBlock** component) {
-        const RowRecord* source = row(y);
-        for (int i = 0; i < source->count; i++)
-            in_row_[root(first + i)]++;
-        for (int i = 0; i < source->count; i++) {
-            const int c = root(first + i);
-            RowRecord*& target = component[c]->runs[y - component[c]->y0];
-            if (target == nullptr) {
-                target = new_row(in_row_[c]);
-                target->count = 0;
-                in_row_[c] = 0;
-            }
-            target->pairs()[target->count++] = source->pairs()[i];
-        }
-        return first + source->count;
-    }
-
-    const RectBlock* cell_;
-    int runs_;
-    Scratch<int> parent_;
-    Scratch<uint16_t> in_row_;
-};
+// ---- the table's cells
 
 void set_cell_rectangle(RectBlock* cell) {
     if (cell->text_head == nullptr && cell->nt_head == nullptr) {
@@ -338,7 +241,14 @@ void table_cell_map(RectBlock* table, uint8_t** map) {
 }  // namespace
 
 RectBlock* make_new_cc(const RectBlock* cell) {
-    return ComponentCutter(cell).cut();
+    InkPieces pieces(cell, *cell, InkSide::kInside);
+    RectBlock *head = nullptr, *tail = nullptr;
+    for (int i = 0; i < pieces.count(); i++) {
+        RectBlock* component = pieces.make(i);
+        (tail != nullptr ? tail->next : head) = component;
+        tail = component;
+    }
+    return head;
 }
 
 void whitepair_to_cc(RectBlock* cell, WhiteArea* white, uint8_t** map) {

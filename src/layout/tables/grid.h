@@ -246,7 +246,12 @@ int clist_tlower(RectBlock* chain, int col, int row, RectBlock** part);
 /// The first part of the whole chain that covers the rectangle, or null.
 RectBlock* cblk_match(RectBlock* chain, int col, int row);
 void mat_append(const CellMatrix& matrix, RectBlock* part);
+/// Empties all elements of the part's range.
 void mat_remove(const CellMatrix& matrix, const RectBlock* part);
+/// Takes the part out of its chain, and the whole chain out of the grid. Answers the rest of it.
+RectBlock* mat_hold(const CellMatrix& matrix, RectBlock* part);
+/// Puts the parts of a chain back, each where its range lies now.
+void mat_release(const CellMatrix& matrix, RectBlock* chain);
 
 /// Whether the part begins in this grid rectangle.
 inline bool starts_at(const RectBlock* part, int row, int col) {
@@ -262,6 +267,15 @@ void b5_dotlines(RectBlock* table, uint32_t mode);
 void b5_div_white(RectBlock* table, uint8_t** map, uint32_t mode);
 /// Builds the grid and puts the parts in.
 void mat_start(TableFormContext& form);
+/// The usual white across each boundary.
+void mat_setlinew(TableFormContext& form);
+/// Marks the segments inside the frames and tables that the part holds.
+void mbd_onfrmchild(TableFormContext& form, const RectBlock* part);
+/// Marks the segments beside which other blocks have ink.
+void mat_otherblks(TableFormContext& form);
+/// Whether the block counts as lying on the table. Rules don't, nor small blocks; the strict form
+/// looks at the size alone.
+bool overlapped_blk(const RectBlock* table, const RectBlock* block, bool strict);
 /// Decides for every segment whether it is ruled.
 void mat_setbd(TableFormContext& form);
 /// Sets the white areas of the parts to the insides of their grid ranges.
