@@ -1,8 +1,8 @@
 // Entries of stages that are not built yet: they do nothing, or the simplest thing that lets a page
 // run through. Whoever builds one deletes it here; the file goes with the last of them.
 #include "layout/nodes/geometry.h"
-#include "layout/nodes/lists.h"
 #include "layout/nodes/stages.h"
+#include "layout/tables/grid.h"
 #include "layout/tables/tables.h"
 #include "layout/trace/trace.h"
 
@@ -13,18 +13,11 @@ namespace nuv::layout {
 /// Without their structure, tables pass as plain frames.
 void b5_table_preformat(RectBlock* block, uint8_t** map) {
     for (RectBlock* child = block->nt_head; child != nullptr; child = child->next) {
-        if (child->kind == kTable) table_to_frame(child);
+        if (child->kind == kTable) {
+            b5_dotlines(child, 0);
+            table_to_frame(child);
+        }
         b5_table_preformat(child, map);
-    }
-}
-void b5_rearrange_whites(RectBlock*) {}
-/// Every piece is text.
-void b5_prepare_dotline(RectBlock* cell, RectBlock* components, int) {
-    for (RectBlock *c = components, *next; c != nullptr; c = next) {
-        next = c->next;
-        c->kind = kText;
-        c->ground_no = cell->serial;
-        add_rectblock(1, c, cell);
     }
 }
 int mextract_tables(RectBlock*, RectBlock*, uint8_t**, const TraceTables&) {

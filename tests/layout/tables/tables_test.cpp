@@ -281,7 +281,7 @@ TEST(TableCells, GetBackWhatTouchesTheRuling) {
     for (int row = 0; row < 4; row++)
         for (int column = 0; column < 3; column++)
             draw_letters(page, 70 + 200 * column, 75 + 60 * row, 3, 1, 14);
-    page.fill(160, 75, 163, 110);  // a long stroke from the first cell's line down to the ruling
+    page.fill(160, 75, 165, 110);  // a long stroke from the first cell's line down to the ruling
     FirstLevel level(page);
     const RectBlock* table = level.root->nt_head;
     ASSERT_EQ(table->kind, kTable);

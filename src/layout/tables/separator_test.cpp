@@ -1,0 +1,241 @@
+// Whether the page shows a ruled line along a boundary of the grid.
+//
+// The black pixels of a narrow window along the boundary are summed up across it. A rule is a peak
+// that covers a good part of the length and is narrow; its two edges must then lie close together,
+// and near the boundary. Where dotted lines run along, gaps between dots count less.
+#include <algorithm>
+#include <cstdlib>
+
+#include "layout/tables/grid.h"
+#include "layout/trace/mapprobe.h"
+#include "layout/trace/trace.h"
+
+namespace nuv::layout {
+namespace {
+
+struct Range {
+    int first, last;
+    int length() const { return last - first + 1; }
+    bool empty() const { return last < first; }
+};
+
+/// Counts for the positions of a range.
+class Profile {
+  public:
+    explicit Profile(Range range) : range_(range), counts_(range.length()) {}
+
+    int& operator[](int i) { return counts_[i - range_.first]; }
+    void clear() { std::fill_n(counts_.get(), range_.length(), 0); }
+    int count_used() {
+        return static_cast<int>(std::count_if(counts_.get(), counts_.get() + range_.length(),
+                                              [](int n) { return n > 0; }));
+    }
+
+    /// The position of the largest entry, from one end to the other; the first one met wins.
+    int peak(int from, int to) {
+        const int step = from <= to ? 1 : -1;
+        int best = from;
+        for (int i = from; i != to + step; i += step)
+            if ((*this)[i] > (*this)[best]) best = i;
+        return best;
+    }
+    /// The same from the middle outwards, the lower side first. The weights, in eighths, are those
+    /// of the distance; null: all count alike.
+    int central_peak(Range window, const uint16_t* weights) {
+        const int middle = (window.first + window.last) / 2;
+        int best = middle, most = 0;
+        const auto look = [&](int i, int distance) {
+            if (i < window.first || i > window.last) return;
+            const int value = weights ? weights[distance] * (*this)[i] / 8 : (*this)[i];
+            if (value <= most) return;
+            most = value;
+            best = i;
+        };
+        look(middle, 0);
+        for (int d = 1; d <= window.length(); d++) {
+            look(middle - d, d);
+            look(middle + d, d);
+        }
+        return best;
+    }
+    /// The entries around a peak that are not below the threshold.
+    Range peak_range(int peak, int threshold) {
+        Range r = {peak, peak};
+        while (r.first > range_.first &&
+               (r.first - 1 == range_.first || (*this)[r.first - 1] >= threshold))
+            r.first--;
+        while (r.last < range_.last &&
+               (r.last + 1 == range_.last || (*this)[r.last + 1] >= threshold))
+            r.last++;
+        return r;
+    }
+
+  private:
+    Range range_;
+    Scratch<int> counts_;
+};
+
+/// The test of one stretch of a boundary.
+class SeparatorTest {
+  public:
+    SeparatorTest(const TableFormContext& form, const BoundaryList& lines, int idx, int from,
+                  int to, int dotted)
+        : form_(form),
+          lines_(lines),
+          along_(form.crossing(lines)),
+          idx_(idx),
+          dotted_(dotted),
+          position_(lines.pos[idx]),
+          run_{along_.pos[from - 1], along_.pos[to]},
+          length_(run_.length()),
+          gap_(lines.gap_width[idx] < 3 ? 2 : lines.gap_width[idx]),
+          drift_(std::abs(drift(along_.extent()))),
+          shift_(drift(along_.pos[(from + to) / 2] - along_.pos[0] + 1)),
+          error_(std::max(length_ / 100, std::abs(drift(length_)))) {}
+
+    uint16_t evidence() {
+        const Range outer = outer_window();
+        constexpr int kReach = 19;  // the last distance with a weight
+        const int reach = (drift_ + lines_.point() + error_) / 2 + gap_;
+        Range window = {std::max(position_ - std::min(reach - shift_, kReach), outer.first),
+                        std::min(position_ + std::min(reach + shift_, kReach), outer.last)};
+        if (window.empty()) return 0;
+        const Range wide = {std::max(window.first - 2 * gap_, outer.first),
+                            std::min(window.last + 2 * gap_, outer.last)};
+
+        Profile ink(wide);
+        for (int p = wide.first; p <= wide.last; p++)
+            ink[p] = ink_at(p);
+        const bool plain = length_ > along_.short_limit && dotted_ == 0;
+        const int peak = ink.central_peak(window, plain ? nullptr : lines_.filter);
+        const int height = ink[peak];
+        const Range line = ink.peak_range(peak, height / 2);
+
+        const bool text_like = error_ == 0 && length_ < 2 * along_.short_limit &&
+                               line.length() > 2 * gap_ && height * 100 <= 80 * length_;
+        if (text_like) return 0;
+        const int margin = (error_ + gap_ + 1) / 2;
+        const bool matches =
+            dotted_ != 0 && dotted_line_runs({line.first - margin, line.last + margin});
+        if (height * 100 <= (matches && is_long() ? 10 : 30) * length_) return 0;
+
+        if (height * 100 > 80 * length_ || matches) {
+            window = {std::max(line.first - margin, wide.first),
+                      std::min(line.last + margin, wide.last)};
+        } else {
+            const int half = (window.length() + 1) / 2;
+            if (peak - half < window.first) window.first = std::max(peak - half, wide.first);
+            if (peak + half > window.last) window.last = std::min(peak + half, wide.last);
+        }
+        return window.empty() ? 0 : judge_edges(window, ink, matches);
+    }
+
+  private:
+    /// How far the boundary moves over a length.
+    int drift(int length) const { return static_cast<int>(int64_t{lines_.skew} * length / 10000); }
+    bool is_long() const { return length_ > 4 * along_.short_limit; }
+
+    /// Up to the middle between this boundary and its neighbours.
+    Range outer_window() const {
+        const int limit = (lines_.columns ? settings.IMAGE_WIDTH : settings.IMAGE_HEIGHT) - 1;
+        const int font = lines_.font05();
+        return {idx_ >= 1 ? (lines_.pos[idx_ - 1] + position_) / 2 : std::max(position_ - font, 0),
+                idx_ < lines_.last() ? (lines_.pos[idx_ + 1] + position_) / 2
+                                     : std::min(position_ + font, limit)};
+    }
+
+    /// Black pixels at a position across; the run's last pixel doesn't count.
+    int ink_at(int p) const {
+        return lines_.columns ? count_black_in_column(form_.map, p, run_.first, run_.last - 1)
+                              : count_black_in_row(form_.map, p, run_.first, run_.last - 1);
+    }
+    bool is_black(int p, int t) const {
+        return black(lines_.columns ? form_.map[t][p] : form_.map[p][t]);
+    }
+
+    /// Counts the changes from white to black (side -1) or from black to white (side 1) across the
+    /// boundary, by position across and along. The window's ends get none.
+    void count_edges(Range window, int side, Profile& across, Profile& along) const {
+        across.clear();
+        for (int p = window.first + 1; p < window.last; p++)
+            for (int t = run_.first; t <= run_.last; t++)
+                if (!is_black(p + side, t) && (is_black(p, t) || is_black(p - side, t))) {
+                    across[p]++;
+                    along[t]++;
+                }
+    }
+
+    /// Whether the table's dotted lines within the range cover enough of the run.
+    bool dotted_line_runs(Range range) const {
+        int covered = 0;
+        for (const LineGap* gap = form_.table->gap_head; gap != nullptr; gap = gap->next) {
+            if (!is_dotted_line(gap, lines_.columns) || range.first > lines_.far(*gap) ||
+                lines_.near(*gap) > range.last)
+                continue;
+            covered += std::max(std::min<int>(lines_.end(*gap), run_.last) -
+                                    std::max<int>(lines_.start(*gap), run_.first),
+                                0);
+        }
+        const int percent = length_ > along_.short_limit ? 50 : 35;
+        return covered > 0 && int64_t{covered} * 100 > int64_t{length_} * percent;
+    }
+
+    /// Judges the line by its two edges.
+    uint16_t judge_edges(Range window, Profile& edges, bool matches) const {
+        Profile along(run_);
+        count_edges(window, -1, edges, along);
+        const int left = edges.peak(window.first, window.last), left_height = edges[left];
+        count_edges(window, 1, edges, along);
+        const int right = edges.peak(window.last, window.first), right_height = edges[right];
+
+        const int fill = along.count_used() * 100 / length_;
+        const int top = std::max(left_height, right_height) * 100 / length_;
+        const int bottom = std::min(left_height, right_height) * 100 / length_;
+
+        const int around = drift_ + gap_ + error_;
+        bool crossed = right < left || right - left - 1 > error_ + gap_;
+        bool off = right < position_ - around || left > position_ + around;
+        if (!crossed && !off && !matches) {
+            constexpr int kFaint = 24;
+            crossed = drift_ == 0 && is_long() && bottom <= kFaint;
+            if (!crossed)
+                off = (idx_ == 0 && left < lines_.near(*form_.table)) ||
+                      (idx_ == lines_.last() && right > lines_.far(*form_.table));
+        }
+
+        int word = (top > 39) + (top > 65) + (top > 79);
+        if (!crossed && !off) word |= kInkAligned;
+        if (fill > 94) word |= kInkSolid;
+        if (length_ < along_.short_limit) word |= kShortRun;
+        if (fill > 69 && is_long()) word |= kInkFilled;
+        if (error_ == 0) {
+            const int near = std::max(gap_, drift_);
+            if (right < position_ + shift_ - near || left > position_ + shift_ + near)
+                word |= kInkOffset;
+        }
+        const bool strong = top > 39 || bottom > 32 || (is_long() && bottom > 19);
+        if ((word & kInkAligned) && strong &&
+            (matches || (dotted_ > 0 && dotted_line_runs({left, right}))))
+            word |= kDotMatch;
+        return static_cast<uint16_t>(word);
+    }
+
+    const TableFormContext& form_;
+    const BoundaryList &lines_, &along_;
+    int idx_, dotted_;
+    int position_;
+    Range run_;
+    int length_, gap_;
+    int drift_;  // of the boundary over the whole table
+    int shift_;  // of its middle from the table's start to that of the run
+    int error_;  // what the line may stray within the run
+};
+
+}  // namespace
+
+uint16_t pimg_exist_sep2(const TableFormContext& form, const BoundaryList& lines, int idx, int from,
+                         int to, int dotted) {
+    return SeparatorTest(form, lines, idx, from, to, dotted).evidence();
+}
+
+}  // namespace nuv::layout
