@@ -178,6 +178,14 @@ bool ocrIsThereBLK(const ErectRect& a, const ErectRect& b, std::span<const Leaf>
            });
 }
 
+bool is_between(const Leaf& leaf, const ErectRect& a, const ErectRect& b, int placement) {
+    const Axis& along = view(placement).along;
+    return !along.meet(a, b) && leaf.*along.first >= std::min(a.*along.last, b.*along.last) &&
+           leaf.*along.last <= std::max(a.*along.first, b.*along.first) &&
+           ocrIsSameXY(leaf, a, placement, 1, Base::kSmaller) &&
+           ocrIsSameXY(leaf, b, placement, 1, Base::kSmaller);
+}
+
 bool ocrIsSameRO(const Rect& a, const Rect& b) {
     return a.x0 == b.x0 && a.x1 == b.x1 && a.y0 == b.y0 && a.y1 == b.y1;
 }

@@ -38,6 +38,8 @@ bool ocrIsThereNormalTitle(const ErectRect& a, const ErectRect& b, std::span<con
                            int placement, int percent, Across across);
 bool ocrIsThereBLK(const ErectRect& a, const ErectRect& b, std::span<const Leaf> table,
                    int placement, int percent, Across across);
+/// Whether a leaf lies in the gap of two boxes that are apart, and beside both of them.
+bool is_between(const Leaf& leaf, const ErectRect& a, const ErectRect& b, int placement);
 
 inline bool ocrIsSentence(const Leaf& leaf) {
     return ocrIsSentence(leaf.kind);
