@@ -95,7 +95,8 @@ bool isSolidInBigNews(const Leaf& area, const Leaf& rule) {
            ocrIsSameXY(area, rule, 1 - along, 50, Base::kSecond);
 }
 
-/// Cuts the area before the rule. The last piece: the area itself when the rule runs along its edge.
+/// Cuts the area before the rule. The last piece: the area itself when the rule runs along its
+/// edge.
 Leaf* splitBigNews(Leaf* area, const Leaf& rule) {
     constexpr int kEdge = 5;
     const Axis& across = rule.direction == kVertical ? kColumns : kRows;
@@ -141,7 +142,8 @@ Leaf* area_of(const Leaf& node, const Rect& box) {
 /// Notes whether the first line starts late and whether the last one ends early.
 void checkJisage(Leaf& text) {
     constexpr int kThinnest = 16;
-    const TextLine *first = text.record->section->line_head, *last = text.record->section->line_tail;
+    const TextLine *first = text.record->section->line_head,
+                   *last = text.record->section->line_tail;
     if (first == nullptr || last == nullptr || first->next == nullptr || last->prev == nullptr ||
         (text.direction != kHorizontal && text.direction != kVertical))
         return;

@@ -17,7 +17,7 @@ namespace {
 class ColumnBuilder {
   public:
     ColumnBuilder(Leaf& area, std::span<Leaf> groups, int direction)
-        : area_(area), groups_(groups), direction_(direction), in_lane_(1 - direction) {}
+        : area_(area), groups_(groups), direction_(direction) {}
 
     void getDangumi() {
         ocrQuickSort(groups_, direction_ == kVertical ? SortKey::kRight : SortKey::kTop, direction_,
@@ -57,7 +57,7 @@ class ColumnBuilder {
             return true;
         // A rule below the member, or a next group that reaches beside this one, shows that the
         // text goes on here.
-        const Leaf* next = getNextSdang(member);
+        const Leaf* next = next_in_lane(groups_, member, direction_);
         return next != nullptr &&
                (ocrIsThereSolid(member, *next, direction_, 200, Across::kAll, Along::kAll) ||
                 overlap(*next, group, 1));
@@ -69,24 +69,13 @@ class ColumnBuilder {
                                        : ocrIsSameCwidth(a.width, b.width, 200);
     }
 
-    /// The group that follows in the same lane.
-    const Leaf* getNextSdang(const Leaf& group) const {
-        auto next = std::find_if(groups_.begin(), groups_.end(),
-                                 [&](const Leaf& entry) { return ocrIsSameRO(entry, group); });
-        while (next != groups_.end() && ++next != groups_.end()) {
-            const bool beyond = direction_ == kVertical ? group.x0 > next->x1 : group.y1 < next->y0;
-            if (beyond && ocrIsSameXY(group, *next, in_lane_, 90, Base::kSmaller)) return &*next;
-        }
-        return nullptr;
-    }
-
     // ---- cutting a finished column
 
     void titleGapSolidChk() {
         if (column_.size() < 2) return;
         ocrQuickSort(column_, direction_ == kVertical ? SortKey::kTop : SortKey::kLeft, direction_,
                      false);
-        if (starts_with_title()) {
+        if (starts_with_title(column_)) {
             hand_back_from(1);
             column_.cut(1);
             return;
@@ -99,16 +88,6 @@ class ColumnBuilder {
     void hand_back_from(int first) {
         for (int i = first; i < column_.size(); i++)
             set_free(column_[i]);
-    }
-
-    bool starts_with_title() {
-        constexpr int kTitleSize = 200;  // percent of the others' characters
-        if (ocrIsTitle(column_[0])) return true;
-        int mean = 0;
-        for (int i = 1; i < column_.size(); i++)
-            mean += column_[i].size_value;
-        mean /= column_.size() - 1;
-        return mean > 0 && column_[0].size_value * 100 / mean >= kTitleSize;
     }
 
     /// At least the first one stays.
@@ -142,7 +121,7 @@ class ColumnBuilder {
 
     Leaf& area_;
     std::span<Leaf> groups_;
-    int direction_, in_lane_;
+    int direction_;
     WorkTable<Leaf> column_;
 };
 

@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "layout/order/passes.h"
+#include "layout/order/picking.h"
 #include "layout/order/predicates.h"
 #include "layout/order/sorting.h"
 
@@ -24,13 +25,10 @@ const Leaf& parent_of(std::span<const Leaf> table) {
 
 void set_free(std::span<Leaf> table) {
     for (const Leaf& entry : table)
-        entry.source->weight = kFree;
-}
-bool is_free(const Leaf& entry) {
-    return entry.source->weight == kFree;
+        set_free(entry);
 }
 void take(const Leaf& entry, Group& group) {
-    entry.source->weight = kTaken;
+    take(entry);
     group.add(entry);
 }
 
@@ -70,14 +68,14 @@ void sort_flow(std::span<Leaf> table, bool vertical) {
 // ---- articles
 
 bool isNearTop(const Leaf& a, const Leaf& b) {
-    return std::abs(a.y0 - b.y0) * 100 / std::max(a.height, b.height) < 11;
+    const int larger = std::max({a.height, b.height, int16_t{1}});
+    return std::abs(a.y0 - b.y0) * 100 / larger < 11;
 }
 
 /// Sorts a row of articles across the page. Articles that stand in one column of it exchange their
 /// places to be read downwards.
 void sortSameTableNews(std::span<Leaf> row, int direction) {
-    ocrQuickSort(row,
-                 direction == kVertical ? SortKey::kCentreFromRight : SortKey::kCentreFromLeft,
+    ocrQuickSort(row, direction == kVertical ? SortKey::kCentreFromRight : SortKey::kCentreFromLeft,
                  direction, true);
     Group stack(room(row));
     Scratch<size_t> places(room(row));
@@ -103,21 +101,6 @@ void sortSameTableNews(std::span<Leaf> row, int direction) {
 
 // ---- column groups
 
-/// The next one in the same lane; null: none.
-const Leaf* getNextGroup(std::span<const Leaf> table, const Leaf& leaf) {
-    const bool vertical = leaf.parent->direction == kVertical;
-    auto entry = std::find_if(table.begin(), table.end(),
-                              [&](const Leaf& e) { return ocrIsSameRO(e, leaf); });
-    if (entry == table.end()) return nullptr;
-    while (++entry != table.end()) {
-        const bool behind = vertical ? leaf.x0 > entry->x1 : leaf.y1 < entry->y0;
-        if (behind && ocrIsSameXY(leaf, *entry, vertical ? kSideBySide : kStacked, 90,
-                                  Base::kSmaller))
-            return &*entry;
-    }
-    return nullptr;
-}
-
 /// Whether two column groups are read one after the other although they may not overlap much.
 bool belong_to_one_row(std::span<const Leaf> table, const Leaf& member, const Leaf& entry,
                        int direction) {
@@ -127,7 +110,7 @@ bool belong_to_one_row(std::span<const Leaf> table, const Leaf& member, const Le
     if (overlap(50)) return true;
     if (!overlap(10)) return false;
     if (overlap(30) && ocrIsSameCwidth(member.size_value, entry.size_value, 150)) return true;
-    const Leaf* next = getNextGroup(table, member);
+    const Leaf* next = next_in_lane(table, member, member.parent->direction);
     if (next == nullptr) return false;
     const int first_direction = table[0].direction;
     const int across = first_direction == kVertical ? kSideBySide : kStacked;
@@ -135,18 +118,9 @@ bool belong_to_one_row(std::span<const Leaf> table, const Leaf& member, const Le
            ocrIsSameXY(*next, entry, across, 1, Base::kSmaller);
 }
 
-/// Cuts a group that begins with a title, or with much larger characters, back to that member.
+/// Cuts a group that begins with a title back to that member.
 bool titleChk(Group& group) {
-    constexpr int kMuchLarger = 200;
-    bool heads = ocrIsTitle(group[0]).has_value();
-    if (!heads && group.size() > 1) {
-        int sizes = 0;
-        for (int i = 1; i < group.size(); i++)
-            sizes += group[i].size_value;
-        const int mean = sizes / (group.size() - 1);
-        heads = mean > 0 && group[0].size_value * 100 / mean >= kMuchLarger;
-    }
-    if (!heads) return false;
+    if (!starts_with_title(group)) return false;
     set_free(std::span<Leaf>(group).subspan(1));
     group.cut(1);
     return true;
@@ -179,7 +153,7 @@ void prune(Group& group, int beside, int behind) {
                 ocrIsSameXY(group[a], group[b], beside, 1, Base::kSmaller))
                 group[kept++] = group[b];
             else
-                group[b].source->weight = kFree;
+                set_free(group[b]);
         }
         group.cut(kept);
     }

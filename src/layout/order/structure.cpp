@@ -60,7 +60,7 @@ void addSolid(Leaf& area) {
     for (int i = 0; i < paragraphs.size(); i++) {
         for (int j = i + 1; j < paragraphs.size(); j++) {
             const Leaf &a = paragraphs[i], &b = paragraphs[j];
-            const auto [size, larger] = std::minmax(int{a.size_value}, int{b.size_value});
+            const auto [size, larger] = std::minmax(a.size_value, b.size_value);
             if (larger < 1 || size * 100 / larger < 70 ||
                 std::abs(end(a) - end(b)) > size * 3 / 2 || ocrGetGap(a, b, beside) > 2 * size ||
                 ocrIsThereSolid(a, b, beside, 120, Across::kAll, Along::kAll))
@@ -98,7 +98,8 @@ void analyzeFromBottom(Leaf& node) {
         for (Leaf* text = area->text_head; text != nullptr; text = text->next)
             if (!ocrIsSentence(*text)) analyzeFromBottom(*text);
 
-        if (area->leaf_class == LeafClass::kTableArea || area->leaf_class == LeafClass::kFrameArea) {
+        if (area->leaf_class == LeafClass::kTableArea ||
+            area->leaf_class == LeafClass::kFrameArea) {
             addTableClass(*area);
         } else if (area->leaf_class == LeafClass::kArticleArea) {
             ocrMakeDanrakuTree(*area);

@@ -47,7 +47,7 @@ TEST(ReadingOrder, NumbersEverythingOnAMixedPage) {
     EXPECT_LT(cell->order, picture->order);
     EXPECT_LT(frame->order, boxed->order);
     EXPECT_EQ(label->order, 20001) << "too small to be read";
-    EXPECT_EQ(noise->order, 9) << "last, after the number it had in its place";
+    EXPECT_EQ(noise->order, 8) << "last, after the number it had in its place";
     EXPECT_GT(rule->order, 0);
 }
 
