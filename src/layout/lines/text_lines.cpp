@@ -272,7 +272,7 @@ void build_lines(SectionBlock* section, RectBlock** blocks, int count, int len,
     for (int i = 0; i < count; i++) {
         RectBlock* block = blocks[i];
         if (put_into_line(section, block, len, writing)) continue;
-        TextLine* line = bm_new<TextLine>();
+        TextLine* line = bm_text_line();
         append_node(line->blocks(), block);
         static_cast<Rect&>(*line) = *block;
         writing.add(section, line);

@@ -24,6 +24,8 @@ struct Arena {
     size_t red_image_size = 0;
     size_t red_image_limit = 0;
 
+    TextLine* dropped_lines = nullptr;  // linked through next
+
     uint8_t* floor() const { return lock ? lock : stack_top; }
     size_t room() const { return static_cast<size_t>(heap_bottom - floor()); }
 };
@@ -136,6 +138,20 @@ SectionBlock* bm_sectionblock(int count) {
         sections[i].dir = kUndecided;
     }
     return sections;
+}
+
+TextLine* bm_text_line() {
+    TextLine* line = arena.dropped_lines;
+    if (line == nullptr) return bm_new<TextLine>();
+    arena.dropped_lines = line->next;
+    *line = {};
+    return line;
+}
+void bm_drop_lines(List<TextLine> lines) {
+    if (lines.head == nullptr) return;
+    lines.tail->next = arena.dropped_lines;
+    arena.dropped_lines = lines.head;
+    lines.head = lines.tail = nullptr;
 }
 
 BlockTable* bm_block_table() {

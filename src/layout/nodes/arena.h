@@ -48,6 +48,9 @@ uint8_t** bm_cmatrix(int rows, int columns);
 void bm_free_cmatrix(uint8_t** matrix, int rows, int columns);
 RectBlock* bm_block_rect(int count = 1);
 SectionBlock* bm_sectionblock(int count = 1);
+/// Lines are built anew with each merge on a dense page: those of a dropped list are used again.
+TextLine* bm_text_line();
+void bm_drop_lines(List<TextLine> lines);
 BlockTable* bm_block_table();
 WhiteStream* bm_whitefortable(WhiteArea* white);
 

@@ -30,11 +30,14 @@ void widen(RunPair& entry, RunPair by) {
     entry = {std::min(entry.start, by.start), std::max(entry.end, by.end)};
 }
 
+size_t profile_bytes(int capacity) {
+    return sizeof(SectionProfile) + sizeof(RunPair) * static_cast<size_t>(capacity);
+}
+
 /// The record made ready for `size` entries, or a new one where it has no room.
 SectionProfile* with_room(SectionProfile* profile, int size) {
     if (profile == nullptr || profile->capacity < size) {
-        profile = static_cast<SectionProfile*>(
-            bm_mem_man(sizeof(SectionProfile) + sizeof(RunPair) * static_cast<size_t>(size)));
+        profile = static_cast<SectionProfile*>(bm_mem_man(profile_bytes(size)));
         profile->capacity = static_cast<uint16_t>(size);
     }
     profile->used = static_cast<uint16_t>(size);
@@ -110,11 +113,14 @@ void grow(SectionBlock* section, const RectBlock* first, const RectBlock* end) {
 
 // ---- union of two outlines
 
-/// A fresh profile over `along`, filled where one of the two sections reaches.
+/// A fresh profile over `along`, filled where one of the two sections reaches. It has room to
+/// spare.
 template <class Span>
 SectionProfile* united(RunPair along, const SectionBlock* a, RunPair a_along, const SectionBlock* b,
                        RunPair b_along, Span span) {
-    SectionProfile* profile = with_room(nullptr, length(along));
+    const int size = length(along);
+    SectionProfile* profile = with_room(nullptr, size + size / 2);
+    profile->used = static_cast<uint16_t>(size);
     fill(profile, {0, 0});
     const auto at = [&](int i) -> RunPair& { return profile->entries()[i - along.start]; };
     for (int i = a_along.start; i <= a_along.end; i++)
@@ -126,6 +132,25 @@ SectionProfile* united(RunPair along, const SectionBlock* a, RunPair a_along, co
             at(i) = span(b, i);
     }
     return profile;
+}
+
+/// Gives the section its new profiles, of which `columns` was made last. They move into the old
+/// records where both have room, as a section on a dense page takes in thousands of others.
+void replace_profiles(SectionBlock* section, SectionProfile* rows, SectionProfile* columns) {
+    SectionProfile *old_rows = section->row_profile, *old_columns = section->col_profile;
+    if (old_rows->capacity < rows->used || old_columns == nullptr ||
+        old_columns->capacity < columns->used) {
+        section->row_profile = rows;
+        section->col_profile = columns;
+        return;
+    }
+    const auto move = [](SectionProfile* from, SectionProfile* to) {
+        std::copy_n(from->entries(), from->used, to->entries());
+        to->used = from->used;
+        bm_free_pmem(from, profile_bytes(from->capacity));
+    };
+    move(columns, old_columns);
+    move(rows, old_rows);
 }
 
 /// What lies between two disjoint ranges; false when they meet.
@@ -297,8 +322,7 @@ void combine_secboundary(SectionBlock* a, const SectionBlock* b) {
     if (between(rows_of(*a), rows_of(*b), &gap))
         bridge_sections(rows, all.y0, columns, all.x0, gap, false);
     copy_rect_erect(all, *a);
-    a->row_profile = rows;
-    a->col_profile = columns;
+    replace_profiles(a, rows, columns);
 }
 
 int dist_v_sec(const SectionBlock* a, const SectionBlock* b) {

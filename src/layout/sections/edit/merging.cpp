@@ -35,7 +35,7 @@ void move_lines(SectionBlock* from, SectionBlock* to, Direction direction) {
 }
 
 void drop_lines(SectionBlock* section) {
-    section->line_head = section->line_tail = nullptr;
+    bm_drop_lines(section->lines());
     section->line_count = 0;
 }
 
