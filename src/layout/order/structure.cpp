@@ -84,7 +84,8 @@ void addTableClass(Leaf& area) {
     const bool table = area.leaf_class == LeafClass::kTableArea;
     WorkTable<Leaf> texts(count_nodes(area.text_head));
     for (Leaf* text = area.text_head; text != nullptr; text = text->next) {
-        if (!table && ocrIsSentence(*text)) text->leaf_class = LeafClass::kFrameText;
+        if (!table && (ocrIsSentence(*text) || text->leaf_class == LeafClass::kUnset))
+            text->leaf_class = LeafClass::kFrameText;
         texts.add(copy_of(*text));
     }
     ocrAddLeaf(&area, texts, table ? LeafClass::kTableColumnGroup : LeafClass::kFrameColumnGroup);

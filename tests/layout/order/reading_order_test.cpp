@@ -51,6 +51,16 @@ TEST(ReadingOrder, NumbersEverythingOnAMixedPage) {
     EXPECT_GT(rule->order, 0);
 }
 
+TEST(ReadingOrder, ACaptionMayStandFirst) {
+    for (const int order_mode : {0, 1}) {
+        OrderedPage page(1000, 1400);
+        SectionBlock* caption = page.text(page.root, {120, 880, 120, 150}, kCaptionBefore);
+        SectionBlock* text = page.text(page.root, {120, 880, 300, 800});
+        ASSERT_EQ(ocrRorder(&page.image, page.area, page.root, 2, order_mode), 0);
+        EXPECT_LT(caption->order, text->order);
+    }
+}
+
 TEST(ReadingOrder, RefusesAndGivesEverythingBack) {
     OrderedPage page(1000, 1400);
     EXPECT_EQ(page.order(), 11204) << "nothing on the page";
