@@ -5,6 +5,7 @@
 #include "common/bitrect.h"
 
 #include <array>
+#include <bit>
 
 namespace nuv {
 
@@ -37,10 +38,12 @@ uint8_t* row_start(uint8_t* data, int32_t bytes_per_line, int row) {
 }  // namespace
 
 void KRJlib_CopyBWRect(const TBM& source, uint8_t* destination, int32_t destination_bytes_per_line,
-                       int x, int y, int width, int height) {
+                       int x, int y, int width, int height, CutOrigin origin) {
+    const int first_byte = origin.x / 8;
     for_each_byte(x, y, width, height, [&](int row, int byte, int mask) {
         const uint8_t from = row_start(pixels(source), source.bytes_per_line, row)[byte];
-        uint8_t& to = row_start(destination, destination_bytes_per_line, row)[byte];
+        uint8_t& to = row_start(destination, destination_bytes_per_line,
+                                row - origin.y)[byte - first_byte];
         to = (from & mask) | (to & ~mask);
     });
 }
@@ -55,6 +58,15 @@ void KRJlib_ClearBWRect(const TBM& image, int x, int y, int width, int height) {
     for_each_byte(x, y, width, height, [&](int row, int byte, int mask) {
         row_start(pixels(image), image.bytes_per_line, row)[byte] &= ~mask;
     });
+}
+
+int64_t count_black(const TBM& image, const AreaRect& r) {
+    int64_t black = 0;
+    for_each_byte(r.x, r.y, r.width, r.height, [&](int row, int byte, int mask) {
+        const int bits = row_start(pixels(image), image.bytes_per_line, row)[byte] & mask;
+        black += std::popcount(static_cast<unsigned>(bits));
+    });
+    return black;
 }
 
 int KRJlib_swap8x3img(const TBM& image) {

@@ -5,11 +5,18 @@
 
 namespace nuv {
 
-/// Copies a rectangle of a 1-bit image into the same place of another.
+/// Where a cut-out of a page lies on it: its first pixel stands at column `x`, with the three low
+/// bits cleared, and row `y`.
+struct CutOrigin {
+    int x = 0, y = 0;
+};
+
+/// Copies a rectangle of a 1-bit page into the same place of another, or of a cut-out.
 void KRJlib_CopyBWRect(const TBM& source, uint8_t* destination, int32_t destination_bytes_per_line,
-                       int x, int y, int width, int height);
+                       int x, int y, int width, int height, CutOrigin origin = {});
 void KRJlib_ReverseBWRect(const TBM& image, int x, int y, int width, int height);
 void KRJlib_ClearBWRect(const TBM& image, int x, int y, int width, int height);
+int64_t count_black(const TBM& image, const AreaRect& r);
 /// Exchanges red and blue of a 24-bit image in place. -113 for another type.
 int KRJlib_swap8x3img(const TBM& image);
 

@@ -79,11 +79,16 @@ inline constexpr uint32_t kDaofHeaderSize = 16;
 inline constexpr uint32_t kDaofEntrySize = 48;
 inline constexpr uint32_t kDaofItemSize = 16;
 
-// Block kinds that hold text.
+// Block kinds. The first three and the last text kind hold text.
 inline constexpr uint16_t kBlockText = 1;
 inline constexpr uint16_t kBlockTitle = 2;
 inline constexpr uint16_t kBlockCaption = 3;
+inline constexpr uint16_t kBlockHalftone = 4;
+inline constexpr uint16_t kBlockPicture = 5;
 inline constexpr uint16_t kBlockOtherText = 11;  // recognised too, but not written as text
+inline constexpr uint16_t kBlockTable = 13;      // or a frame
+inline constexpr uint16_t kBlockGround = 14;     // the page itself, a region or a table cell
+inline constexpr uint16_t kBlockGroup = 15;      // a table or picture with its captions
 
 // Item kinds.
 inline constexpr uint32_t kItemRecognition = 1;
@@ -110,6 +115,47 @@ Byte* daof_entry(Byte* record, uint32_t index) {
 }
 inline uint16_t entry_kind(const uint8_t* entry) {
     return get_u16(entry + 10);
+}
+
+inline AreaRect entry_rect(const uint8_t* entry) {
+    return {get_u16(entry + 2), get_u16(entry + 4), get_u16(entry + 6), get_u16(entry + 8)};
+}
+inline void set_entry_rect(uint8_t* entry, const AreaRect& r) {
+    put_u16(entry + 2, static_cast<uint32_t>(r.x));
+    put_u16(entry + 4, static_cast<uint32_t>(r.y));
+    put_u16(entry + 6, static_cast<uint32_t>(r.width));
+    put_u16(entry + 8, static_cast<uint32_t>(r.height));
+}
+
+// Bytes of a text entry.
+
+/// The language code of the engine that reads the block (ocr/languages.h).
+inline uint8_t entry_language(const uint8_t* entry) {
+    return entry[36];
+}
+inline void set_entry_language(uint8_t* entry, uint32_t code) {
+    entry[36] = static_cast<uint8_t>(code);
+}
+inline constexpr uint8_t kTextHorizontal = 1, kTextVertical = 2;
+inline uint8_t entry_direction(const uint8_t* entry) {
+    return entry[37];
+}
+inline void set_entry_direction(uint8_t* entry, uint8_t direction) {
+    entry[37] = direction;
+}
+inline constexpr uint8_t kOcrFailed = 1, kOcrDone = 2;
+inline uint8_t entry_ocr_state(const uint8_t* entry) {
+    return entry[38];
+}
+inline void set_entry_ocr_state(uint8_t* entry, uint8_t state) {
+    entry[38] = state;
+}
+/// Light text on a dark ground.
+inline bool entry_reversed(const uint8_t* entry) {
+    return entry[39] & 1;
+}
+inline void set_entry_reversed(uint8_t* entry) {
+    entry[39] |= 1;
 }
 
 /// A block's items in order:
@@ -150,7 +196,8 @@ int KZ_spmakedummyDAOF(const TBM& image, uint8_t* record, uint32_t capacity);
 //   18 u16 candidates n per character
 //   28 lines, 16 bytes each: u16 characters, +4 i16 spacing
 //   then the characters of all lines, 24 + 4n bytes each: u16 x, y, width, height, +12 u16 size in
-//   half points, +24 the candidates, 4 bytes each, which begin with a u16 code (0 none)
+//   half points, +21 and +23 the engine's own,
+//   +24 the candidates, 4 bytes each, which begin with a u16 code (0 none)
 //
 // To walk it, count the characters off line by line:
 //   auto* character = recognition_characters(text);
@@ -188,6 +235,13 @@ inline uint32_t recognition_character_size(const uint8_t* text) {
 }
 /// Characters of all lines.
 uint32_t recognition_character_count(const uint8_t* text);
+inline AreaRect character_rect(const uint8_t* character) {
+    return {get_u16(character), get_u16(character + 2), get_u16(character + 4),
+            get_u16(character + 6)};
+}
+/// Bytes of a character while a compact page is made: colour number and flags. Number k is the block's colour k, 0 none.
+inline constexpr uint32_t kCharacterColour = 21, kCharacterFlags = 23;
+inline constexpr uint8_t kCharacterIsNoText = 1, kCharacterEndsLine = 2;
 /// The recognised character: its first candidate. Only where there are candidates.
 inline uint16_t character_code(const uint8_t* character) {
     return get_u16(character + kRecognitionCharacterSize);

@@ -20,6 +20,8 @@ namespace nuv {
 inline constexpr uint32_t kTypeBilevel = 33;    // 1 bit, most significant first, a set bit is black
 inline constexpr uint32_t kTypeGray = 8;        // 8-bit gray
 inline constexpr uint32_t kTypeColour = 136;    // 24 bits: blue, green, red
+inline constexpr uint32_t kTypeMask = 385;         // 1 bit, palette of two 3-byte entries
+inline constexpr uint32_t kTypeLayerMask = 65921;  // the same for colour layers, without a palette
 inline constexpr uint32_t kTypePalette4 = 452;  // 4 bits, palette of up to 16 entries
 inline constexpr uint32_t kTypePalette8 = 456;  // 8 bits, palette of up to 256 entries
 
@@ -28,7 +30,8 @@ inline constexpr uint32_t kKindBilevel = 1;
 inline constexpr uint32_t kKindGray = 2;
 inline constexpr uint32_t kKindColour = 3;
 
-/// Raster record: rows are a multiple of 4 bytes long.
+/// Raster record. Rows that we allocate are a multiple of 4 bytes long; those of a host or plug-in
+/// may have any length.
 struct RBM {
     uint8_t* data;
     int32_t bytes_per_line, width, height, resolution;

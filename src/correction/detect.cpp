@@ -18,9 +18,6 @@ namespace nuv {
 namespace {
 
 constexpr int kUnequalResolutions = -109;
-constexpr int kSkewNotDecided = 101;
-constexpr int kNoText = 102;  // skew not decided, and no point in asking for the direction
-constexpr int kDirectionNotDecided = 103;
 
 constexpr double kNotMeasured = 3.141592653589793;
 constexpr double kFirstFailed = 10.0;
@@ -47,7 +44,7 @@ int GetSkew(const TBM& page, double* angle) {
         case kSkewRegionOutside:
         case kSkewRegionSmall:
         case kSkewBeyondLimit:
-            return kNoText;
+            return kNoTextForSkew;
         default:
             return kSkewNotDecided;
     }
@@ -67,7 +64,7 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction) {
         result = GetSkew(page, &second);
         if (result < 0) return result;
         warning = result;
-        if (result == kNoText) direction = nullptr;
+        if (result == kNoTextForSkew) direction = nullptr;
         if (result == 0 && *skew != kFirstFailed && contradict(*skew, second)) {
             *skew = 0.0;
             warning = kSkewNotDecided;

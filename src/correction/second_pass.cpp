@@ -1,7 +1,6 @@
 // Second binarisation of a page, block by block.
 #include "correction/second_pass.h"
 
-#include <bit>
 #include <cstring>
 
 #include "common/bitrect.h"
@@ -19,12 +18,6 @@ constexpr uint32_t kMergedListSize = 1 << 19;
 
 /// Where a block of the merged list was found, at entry byte 30 until it is binarised.
 constexpr uint32_t kFromPage = 0, kFromEdges = 1;
-
-constexpr uint8_t kReversedText = 1;  // entry byte 39
-
-AreaRect entry_rect(const uint8_t* entry) {
-    return {get_u16(entry + 2), get_u16(entry + 4), get_u16(entry + 6), get_u16(entry + 8)};
-}
 
 bool meet(const AreaRect& a, const AreaRect& b) {
     return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
@@ -95,21 +88,7 @@ void grow(int32_t* position, int32_t* size, int32_t limit, int32_t growth) {
 
 /// Whether more than half of a rectangle is black.
 bool check_revbw(const TBM& image, const AreaRect& r) {
-    if (r.width < 1 || r.height < 1) return false;
-    const int first = r.x / 8, last = (r.x + r.width - 1) / 8;
-    const unsigned first_mask = 0xFFu >> (r.x % 8);
-    const unsigned last_mask = 0xFFu << (7 - (r.x + r.width - 1) % 8) & 0xFF;
-    int64_t black = 0;
-    for (int y = r.y; y < r.y + r.height; y++) {
-        const uint8_t* row = pixels(image) + int64_t{y} * image.bytes_per_line;
-        for (int b = first; b <= last; b++) {
-            unsigned bits = row[b];
-            if (b == first) bits &= first_mask;
-            if (b == last) bits &= last_mask;
-            black += std::popcount(bits);
-        }
-    }
-    return 2 * black > int64_t{r.width} * r.height;
+    return 2 * count_black(image, r) > int64_t{r.width} * r.height;
 }
 
 /// Binarises one block into its place. Whether its text was light on dark.
@@ -150,12 +129,9 @@ int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_pe
         if (!from_edges && growth > 0) {
             grow(&r.x, &r.width, image.width, growth);
             grow(&r.y, &r.height, image.height, growth);
-            put_u16(entry + 2, static_cast<uint32_t>(r.x));
-            put_u16(entry + 4, static_cast<uint32_t>(r.y));
-            put_u16(entry + 6, static_cast<uint32_t>(r.width));
-            put_u16(entry + 8, static_cast<uint32_t>(r.height));
+            set_entry_rect(entry, r);
         }
-        if (rebina_block(image, r, from_edges, out, out_bytes_per_line)) entry[39] |= kReversedText;
+        if (rebina_block(image, r, from_edges, out, out_bytes_per_line)) set_entry_reversed(entry);
     }
     return 0;
 }

@@ -14,8 +14,6 @@
 namespace nuv {
 namespace {
 
-constexpr uint8_t kReversedText = 1;  // entry byte 39
-
 /// Whether another text block lies over this one.
 bool check_overlap(const uint8_t* record, const uint8_t* entry) {
     const auto meet = [](const uint8_t* a, const uint8_t* b) {
@@ -31,9 +29,8 @@ bool check_overlap(const uint8_t* record, const uint8_t* entry) {
 }
 
 void text2picblock(uint8_t* entry) {
-    constexpr uint16_t kPicture = 5;
     constexpr uint8_t kWasText = 224;
-    put_u16(entry + 10, kPicture);
+    put_u16(entry + 10, kBlockPicture);
     std::memset(entry + 32, 0, 16);
     entry[45] = kWasText;
 }
@@ -79,7 +76,7 @@ int KZ_spmakeBSOF(const TBM& image, const AreaRect* area, uint8_t* record, uint3
     for (uint32_t i = 0; i < daof_entry_count(record); i++) {
         uint8_t* entry = daof_entry(record, i);
         put_u16(entry + 30, 0);
-        if (!invert_reversed || !is_text_kind(entry_kind(entry)) || !(entry[39] & kReversedText))
+        if (!invert_reversed || !is_text_kind(entry_kind(entry)) || !entry_reversed(entry))
             continue;
         if (check_overlap(record, entry))
             text2picblock(entry);

@@ -13,7 +13,6 @@
 namespace nuv {
 namespace {
 
-constexpr int kSkewNotDecided = 101, kNoTextForSkew = 102;
 constexpr uint32_t kFocusBinarise = 1 << 0;
 
 /// 0 stands for an unknown resolution.

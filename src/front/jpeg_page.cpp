@@ -11,6 +11,7 @@
 #include "front/page_road.h"
 #include "front/results.h"
 #include "front/setup.h"
+#include "ocr/recognition.h"
 
 namespace nuv {
 namespace {

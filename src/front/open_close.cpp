@@ -12,6 +12,7 @@
 #include "nuv.h"
 #include "ocr/engines.h"
 #include "ocr/languages.h"
+#include "ocr/recognition.h"
 
 namespace nuv {
 

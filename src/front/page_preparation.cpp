@@ -13,8 +13,6 @@ namespace nuv {
 namespace {
 
 // Results of the detection.
-constexpr int kSkewNotDecided = 101;
-constexpr int kSkewAndDirectionNotDecided = 102;
 constexpr int kDetectionFailed = 104;
 
 // Whether corrected pixels are smoothed: the filter has a bit for each kind of image.
@@ -75,7 +73,7 @@ int DoPreproc(const TBM& image, PageImage* corrected, AreaRect* area, uint32_t o
     int result = KZ_spDocDetect(image, rotate ? &direction : nullptr, deskew ? &skew : nullptr,
                                 nuvcv2_mode[kModeProcessing]);
     if (result < 0) return kDetectionFailed;
-    if (result == kSkewNotDecided || result == kSkewAndDirectionNotDecided) result = 0;
+    if (result == kSkewNotDecided || result == kNoTextForSkew) result = 0;
     if (result != 0 || (skew == 0.0 && direction == 0)) return result;
 
     TBM straight{};

@@ -14,6 +14,7 @@
 #include "front/page_makers.h"
 #include "front/results.h"
 #include "front/setup.h"
+#include "ocr/recognition.h"
 
 namespace nuv {
 namespace {

@@ -1,6 +1,7 @@
 // Whether a page's size and resolution make sense together, and how large its buffer must be.
 #include <algorithm>
 
+#include "compact/compact.h"
 #include "front/page_road.h"
 #include "front/setup.h"
 

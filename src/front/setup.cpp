@@ -7,12 +7,14 @@
 #include <cstring>
 #include <string>
 
+#include "compact/compact.h"
 #include "front/guard.h"
 #include "front/outputs.h"
 #include "front/results.h"
 #include "layout/page_layout.h"
 #include "nuv.h"
 #include "ocr/languages.h"
+#include "ocr/recognition.h"
 #include "platform/platform.h"
 
 namespace nuv {
@@ -54,7 +56,7 @@ int set_page_type(uint32_t type) {
     mark = 0;
 
     uint32_t& flags = nuvcv2_mode[kModeCompactFlags];
-    constexpr uint32_t kTypeFlags = kCompactHalveBackground | kCompactBit2 | kCompactBit16;
+    constexpr uint32_t kTypeFlags = kCompactHalveBackground | kCompactGroupText | kCompactHalveFirst;
     const auto compact = [&](uint32_t set) {
         flags = (flags & ~kTypeFlags) | set;
         setup.nuv_type = 2;
@@ -66,10 +68,10 @@ int set_page_type(uint32_t type) {
             setup.nuv_type = type;
             break;
         case 2:
-            compact(kCompactHalveBackground | kCompactBit2);
+            compact(kCompactHalveBackground | kCompactGroupText);
             break;
         case 20:
-            compact(kCompactBit2);
+            compact(kCompactGroupText);
             break;
         case 21:
             compact(kCompactHalveBackground);

@@ -35,7 +35,7 @@ enum ModeWord {
     kModeProcessing = 6,
     kModeCompression = 7,
     kModeReservedOutput = 8,
-    kModeCompactFlags = 9,
+    kModeCompactFlags = 9,  // compact/compact.h
     kModeType23 = 10,
 };
 struct ModeTable {
@@ -50,18 +50,10 @@ inline constexpr uint32_t kProcessDespeckle = 1 << 1;  // and halve above 350 dp
 inline constexpr uint32_t kProcessSecondPass = 1 << 2;
 inline constexpr uint32_t kProcessReversed = 1 << 3;
 
-// Compact-page flags (mode word 9) that the page types set.
-inline constexpr uint32_t kCompactHalveBackground = 1 << 1;
-inline constexpr uint32_t kCompactBit2 = 1 << 2;
-inline constexpr uint32_t kCompactBit16 = 1 << 16;
-
 // Type-0 compression set (mode word 7).
 inline constexpr uint32_t kCompressMmr = 1 << 0;
 inline constexpr uint32_t kCompressFlate = 1 << 1;
 inline constexpr uint32_t kCompressJpeg = 1 << 2;
-
-/// Bit 31 of a page's language word: the page is made without OCR.
-inline constexpr uint32_t kNoOcr = 0x80000000;
 
 struct SetupState {
     uint32_t NUV_setupFlg = kStateNoMode;

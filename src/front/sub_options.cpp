@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "compact/compact.h"
 #include "front/extra_text.h"
 #include "front/guard.h"
 #include "front/results.h"

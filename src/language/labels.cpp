@@ -13,8 +13,6 @@
 namespace nuv {
 namespace {
 
-constexpr uint32_t kLanguageByte = 36, kDirectionByte = 37;
-constexpr uint8_t kHorizontal = 1;
 constexpr int kMaxCoordinate = 32767;  // of the segmenter's 16-bit records
 
 bool image_fits(const OcrImage& image) {
@@ -32,10 +30,6 @@ std::vector<uint8_t*> text_entries(uint8_t* record) {
     return entries;
 }
 
-AreaRect area_of(const uint8_t* entry) {
-    return {get_u16(entry + 2), get_u16(entry + 4), get_u16(entry + 6), get_u16(entry + 8)};
-}
-
 bool lies_in(const AreaRect& area, const OcrImage& image) {
     return area.width >= 1 && area.height >= 1 && area.x + area.width <= image.width &&
            area.y + area.height <= image.height;
@@ -45,8 +39,8 @@ bool lies_in(const AreaRect& area, const OcrImage& image) {
 bool label(const OcrImage& image, const std::vector<uint8_t*>& entries) {
     std::vector<uint8_t*> horizontal;
     for (uint8_t* entry : entries) {
-        if (entry[kDirectionByte] != kHorizontal) continue;
-        if (!lies_in(area_of(entry), image)) return false;
+        if (entry_direction(entry) != kTextHorizontal) continue;
+        if (!lies_in(entry_rect(entry), image)) return false;
         horizontal.push_back(entry);
     }
     if (horizontal.empty()) return true;
@@ -54,7 +48,7 @@ bool label(const OcrImage& image, const std::vector<uint8_t*>& entries) {
     std::vector<ScriptVerdict> verdicts;
     BlockReader reader(image);
     for (const uint8_t* entry : horizontal) {
-        std::optional<TextBlock> block = reader.read(area_of(entry));
+        std::optional<TextBlock> block = reader.read(entry_rect(entry));
         if (!block) return false;
         verdicts.push_back(script_of(*block));
     }
@@ -74,7 +68,7 @@ bool label(const OcrImage& image, const std::vector<uint8_t*>& entries) {
         const bool doubtful = verdict.single_line && verdict.set_aside;
         const bool western = verdict.script == Script::kWestern ||
                              (verdict.script == Script::kUndecided && western_page);
-        if (western && !doubtful) horizontal[i][kLanguageByte] = kLabelWestern;
+        if (western && !doubtful) set_entry_language(horizontal[i], kLabelWestern);
     }
     return true;
 }
@@ -86,7 +80,7 @@ int EJ_SetLangAll(const OcrImage& image, uint8_t* record) {
     try {
         const std::vector<uint8_t*> entries = text_entries(record);
         for (uint8_t* entry : entries)
-            entry[kLanguageByte] = kLabelEastAsian;
+            set_entry_language(entry, kLabelEastAsian);
         return label(image, entries) ? 1 : -1;
     } catch (const std::bad_alloc&) {
         return -1;

@@ -18,12 +18,6 @@ namespace nuv {
 namespace {
 
 constexpr int kNoBlocks = -114;
-constexpr uint32_t kNoOcr = 0x80000000;
-
-// Bytes of a text entry.
-constexpr int kLanguageByte = 36, kDirectionByte = 37, kStateByte = 38;
-constexpr uint8_t kHorizontal = 1, kVertical = 2;
-constexpr uint8_t kFailed = 1, kRecognised = 2;
 
 constexpr uint32_t kSizeWord = 4;  // before the engine's own record
 
@@ -64,11 +58,11 @@ class NewItem {
         put_u32(data, size);
         put_u32(item_ + 4, daof_used(record_));
         put_u32(record_, daof_used(record_) + size);
-        set_state(kRecognised);
+        set_state(kOcrDone);
     }
     void fail() {
         give_back();
-        set_state(kFailed);
+        set_state(kOcrFailed);
     }
 
   private:
@@ -78,7 +72,7 @@ class NewItem {
         item_ = nullptr;
     }
     void set_state(uint8_t state) {
-        if (entry_kind(entry_) != kBlockOtherText) entry_[kStateByte] = state;
+        if (entry_kind(entry_) != kBlockOtherText) set_entry_ocr_state(entry_, state);
     }
 
     uint8_t* record_;
@@ -91,11 +85,12 @@ class NewItem {
 
 bool for_engine(const uint8_t* entry, uint16_t language) {
     const uint16_t kind = entry_kind(entry);
-    return (is_text_kind(kind) || kind == kBlockOtherText) && entry[kLanguageByte] == language;
+    return (is_text_kind(kind) || kind == kBlockOtherText) && entry_language(entry) == language;
 }
 
 NuvBlockRect block_rect(const uint8_t* entry) {
-    return {get_u16(entry + 2), get_u16(entry + 4), get_u16(entry + 6), get_u16(entry + 8)};
+    const AreaRect r = entry_rect(entry);
+    return {r.x, r.y, r.width, r.height};
 }
 
 // ---- Asian languages
@@ -150,7 +145,7 @@ int addOCROF_ASIAN(uint8_t* record, uint32_t capacity, const OcrImage& image, ui
     for (uint32_t i = 0; i < daof_entry_count(record); i++) {
         uint8_t* entry = daof_entry(record, i);
         if (!for_engine(entry, language)) continue;
-        if (entry_kind(entry) == kBlockOtherText) entry[kDirectionByte] = kHorizontal;
+        if (entry_kind(entry) == kBlockOtherText) set_entry_direction(entry, kTextHorizontal);
         NewItem item(record, capacity, entry);
         if (!item.fits()) break;
 
@@ -158,13 +153,13 @@ int addOCROF_ASIAN(uint8_t* record, uint32_t capacity, const OcrImage& image, ui
         NuvAsianOutput output;
         const auto recognise = [&] {
             output = {item.text() + kSizeWord, 0, item.room()};
-            return engine.recognition(&block, &output, entry[kDirectionByte] == kVertical,
+            return engine.recognition(&block, &output, entry_direction(entry) == kTextVertical,
                                       language == kKorean ? 271 : 263, 0) == 0 &&
                    item.sound(output.written);
         };
         bool done = recognise();
-        if (done && entry[kDirectionByte] == kVertical && chkHorizontal(item.text())) {
-            entry[kDirectionByte] = kHorizontal;
+        if (done && entry_direction(entry) == kTextVertical && chkHorizontal(item.text())) {
+            set_entry_direction(entry, kTextHorizontal);
             done = recognise();
         }
         if (done && CheckCconv_OCRREC(item.text(), language))

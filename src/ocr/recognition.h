@@ -7,6 +7,9 @@
 
 namespace nuv {
 
+/// Bit 31 of a page's language word: the page is made without OCR.
+inline constexpr uint32_t kNoOcr = 0x80000000;
+
 /// Recognises the text blocks of an analysis record, each by the engine of its language, and
 /// appends what was read. A block that can't be read is marked so and keeps no text. Without OCR
 /// (bit 31 of the language word) nothing happens. -101 no room, -1 no blocks or a failed page,

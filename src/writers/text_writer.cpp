@@ -141,7 +141,7 @@ int write_record(TextWriter& writer, const uint8_t* record) {
     int status = 0;
     for (uint32_t i = 0; !status && i < daof_entry_count(record); ++i) {
         const uint8_t* entry = daof_entry(record, i);
-        const uint8_t language = entry[36];
+        const uint8_t language = entry_language(entry);
         if (!is_text_kind(entry_kind(entry)) || !has_form(writer, language)) continue;
         auto* item = first_item(record, entry);
         for (; !status && item; item = next_item(record, item))

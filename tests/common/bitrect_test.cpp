@@ -37,6 +37,7 @@ TEST(BitRect, ChangesTheRectangleAndNothingElse) {
             KRJlib_CopyBWRect(image_over(source), copied.data(), kRowBytes, x, kTop, width, kRows);
             KRJlib_ReverseBWRect(image_over(reversed), x, kTop, width, kRows);
             KRJlib_ClearBWRect(image_over(cleared), x, kTop, width, kRows);
+            int black = 0;
             for (int py = 0; py < kHeight; ++py) {
                 for (int px = 0; px < kWidth; ++px) {
                     const bool inside =
@@ -45,8 +46,23 @@ TEST(BitRect, ChangesTheRectangleAndNothingElse) {
                     ASSERT_EQ(pixel(copied, px, py), inside ? pixel(source, px, py) : old);
                     ASSERT_EQ(pixel(reversed, px, py), inside ? !old : old);
                     ASSERT_EQ(pixel(cleared, px, py), inside ? 0 : old);
+                    black += inside && old;
                 }
             }
+            Bits page = before;
+            ASSERT_EQ(count_black(image_over(page), {x, kTop, width, kRows}), black);
+        }
+    }
+}
+
+TEST(BitRect, CopiesToTheSamePlaceOfACutOut) {
+    Bits source = noise(4);
+    Bits cut(2 * 2);  // from column 16 and row 1 on
+    KRJlib_CopyBWRect(image_over(source), cut.data(), 2, 19, 1, 10, 2, {19, 1});
+    for (int y = 0; y < 2; ++y) {
+        for (int x = 0; x < 16; ++x) {
+            const int bit = cut[y * 2 + x / 8] >> (7 - x % 8) & 1;
+            EXPECT_EQ(bit, x >= 3 && x < 13 ? pixel(source, 16 + x, 1 + y) : 0) << x;
         }
     }
 }

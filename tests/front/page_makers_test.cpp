@@ -8,6 +8,7 @@
 #include <string>
 
 #include "common/daof.h"
+#include "ocr/recognition.h"
 #include "support/stored_pages.h"
 
 namespace nuv {

@@ -72,8 +72,7 @@ int write_blocks(PdfWriter& writer, TextContext& context) {
     int status = 0;
     for (uint32_t i = 0; !status && i < daof_entry_count(record); ++i) {
         const uint8_t* entry = daof_entry(record, i);
-        constexpr uint8_t kHorizontal = 1;
-        const int font = font_of(entry[36], entry[37] != kHorizontal);
+        const int font = font_of(entry_language(entry), entry_direction(entry) != kTextHorizontal);
         if (!is_text_kind(entry_kind(entry)) || !font) continue;
         auto* item = first_item(record, entry);
         for (; !status && item; item = next_item(record, item))

@@ -34,13 +34,13 @@ int PDF_CreatePlaneTextStream(PdfWriter& writer, const uint8_t* record) {
     int status = 0;
     for (uint32_t i = 0; i < daof_entry_count(record); ++i) {
         const uint8_t* entry = daof_entry(record, i);
-        const CodeSet codes = code_set_of(entry[36]);
+        const CodeSet codes = code_set_of(entry_language(entry));
         if (!is_text_kind(entry_kind(entry))) continue;
         if (codes != CodeSet::kJis && codes != CodeSet::kLatin1) continue;
         auto* item = first_item(record, entry);
         for (; !status && item; item = next_item(record, item))
             if (item_kind(item) == kItemRecognition)
-                status = write_item(writer, codes, entry[37] == 1, item_data(record, item));
+                status = write_item(writer, codes, entry_direction(entry) == kTextHorizontal, item_data(record, item));
     }
     const bool empty = document_position(writer) == begin;
     return status || !empty ? status : PDF_write(writer, "\n");
