@@ -42,8 +42,8 @@ void KRJlib_CopyBWRect(const TBM& source, uint8_t* destination, int32_t destinat
     const int first_byte = origin.x / 8;
     for_each_byte(x, y, width, height, [&](int row, int byte, int mask) {
         const uint8_t from = row_start(pixels(source), source.bytes_per_line, row)[byte];
-        uint8_t& to = row_start(destination, destination_bytes_per_line,
-                                row - origin.y)[byte - first_byte];
+        uint8_t& to =
+            row_start(destination, destination_bytes_per_line, row - origin.y)[byte - first_byte];
         to = (from & mask) | (to & ~mask);
     });
 }

@@ -239,7 +239,8 @@ inline AreaRect character_rect(const uint8_t* character) {
     return {get_u16(character), get_u16(character + 2), get_u16(character + 4),
             get_u16(character + 6)};
 }
-/// Bytes of a character while a compact page is made: colour number and flags. Number k is the block's colour k, 0 none.
+/// Bytes of a character while a compact page is made: colour number and flags. Number k is the
+/// block's colour k, 0 none.
 inline constexpr uint32_t kCharacterColour = 21, kCharacterFlags = 23;
 inline constexpr uint8_t kCharacterIsNoText = 1, kCharacterEndsLine = 2;
 /// The recognised character: its first candidate. Only where there are candidates.

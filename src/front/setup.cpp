@@ -56,7 +56,8 @@ int set_page_type(uint32_t type) {
     mark = 0;
 
     uint32_t& flags = nuvcv2_mode[kModeCompactFlags];
-    constexpr uint32_t kTypeFlags = kCompactHalveBackground | kCompactGroupText | kCompactHalveFirst;
+    constexpr uint32_t kTypeFlags =
+        kCompactHalveBackground | kCompactGroupText | kCompactHalveFirst;
     const auto compact = [&](uint32_t set) {
         flags = (flags & ~kTypeFlags) | set;
         setup.nuv_type = 2;

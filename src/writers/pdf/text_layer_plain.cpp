@@ -40,7 +40,8 @@ int PDF_CreatePlaneTextStream(PdfWriter& writer, const uint8_t* record) {
         auto* item = first_item(record, entry);
         for (; !status && item; item = next_item(record, item))
             if (item_kind(item) == kItemRecognition)
-                status = write_item(writer, codes, entry_direction(entry) == kTextHorizontal, item_data(record, item));
+                status = write_item(writer, codes, entry_direction(entry) == kTextHorizontal,
+                                    item_data(record, item));
     }
     const bool empty = document_position(writer) == begin;
     return status || !empty ? status : PDF_write(writer, "\n");
