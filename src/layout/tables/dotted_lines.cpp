@@ -183,7 +183,7 @@ void check_text_cc_b5(RectBlock* components, RectBlock* cell, int text_height) {
     const WhiteArea* white = cell->white_head;
     DotGrouping dots(components, cell, text_height);
     dots.group_columns(!small || (white != nullptr && white->width >= settings.HSFONT));
-    dots.group_rows(!small || (white != nullptr && white->height >= settings.VSFONT));
+    dots.group_rows(!small || (white != nullptr && white->height >= settings.HSFONT));
 }
 
 void record_text_child(RectBlock* text, RectBlock* cell) {
@@ -442,13 +442,12 @@ void b5_dotlines(RectBlock* table, uint32_t mode) {
     const bool short_dots = (mode & kModeShortDots) != 0;
     const bool lenient = short_dots && count <= kFewRecords;
     const int fewest = lenient ? 3 : 4, enough = lenient ? 5 : 6;
-    const auto shortest = [&](int font) { return short_dots ? font * 4 / 5 : font; };
     find_lines(table, records, dots,
                {kColumns, kRows, kOfColumn, kVertical, fewest, enough, widest_dot(s.HSPOINTI),
-                shortest(s.VSFONT), s.VSFONT064});
+                short_dots ? s.VSFONT * 4 / 5 : s.VSFONT, s.VSFONT064});
     find_lines(table, records, dots,
                {kRows, kColumns, kOfRow, kHorizontal, fewest, enough, widest_dot(s.VSPOINTI),
-                shortest(s.HSFONT), s.HSFONT064});
+                s.HSFONT, s.HSFONT064});
 
     for (RectBlock* cell = table->nt_head; cell != nullptr; cell = cell->next)
         remove_dot_records(cell);
