@@ -12,7 +12,7 @@ namespace nuv {
 
 struct TreeLeaf {
     uint8_t* entry;
-    TreeLeaf* first_child;
+    TreeLeaf *first_child, *last_child;
     TreeLeaf* next;
     TreeLeaf* parent;
 };

@@ -120,8 +120,8 @@ int addImageJPEG(uint8_t* record, uint32_t capacity, uint8_t* item, const TBM& i
 /// An uncompressed background is not available: -1.
 int addImageRaw();
 
-/// A new item at the end of a block's chain, given back unless keep() is called: the record is then
-/// as it was before, with everything that was appended behind the item gone.
+/// New items at the end of a block's chain, given back unless keep() is called: the record is then
+/// as it was before, with everything that was appended since gone.
 class ChainedItem {
   public:
     ChainedItem(uint8_t* record, uint32_t capacity, uint8_t* entry);
@@ -129,12 +129,14 @@ class ChainedItem {
     ChainedItem(const ChainedItem&) = delete;
     ChainedItem& operator=(const ChainedItem&) = delete;
 
-    /// The item's header; null when the record is full.
+    /// The newest item's header; null when the record is full.
     uint8_t* header() const { return header_; }
+    void add_another();
     void keep() { kept_ = true; }
 
   private:
     uint8_t* record_;
+    uint32_t capacity_;
     uint8_t* link_;
     uint32_t used_;
     uint8_t* header_;

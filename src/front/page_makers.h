@@ -21,6 +21,12 @@ int KZ_spmakeTYPE1(const TBM& image, const AreaRect* area, uint8_t* buffer, uint
                    uint32_t language, const ModeTable& mode);
 int KZ_spmakeTYPE2(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
                    uint32_t language, const ModeTable& mode);
+/// A compact page of a gray or colour page. With a 1-bit page given, the layout is taken from it
+/// and its pixels change. The text image, which may be null, is the 1-bit page at twice the
+/// resolution.
+int KZ_makeTYPE2(const RBM& source, const RBM* given_page, const RBM* text_image,
+                 const AreaRect* area, uint8_t* buffer, uint32_t capacity, uint32_t language,
+                 const ModeTable& mode);
 int KZ_spmakeTYPE3(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
                    uint32_t language, const ModeTable& mode);
 

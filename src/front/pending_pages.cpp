@@ -5,10 +5,6 @@
 
 namespace nuv {
 
-int KZ_spmakeTYPE2(const TBM&, const AreaRect*, uint8_t*, uint32_t, uint32_t, const ModeTable&) {
-    return kNotPossible;
-}
-
 int KZ_spmakeTYPE3(const TBM&, const AreaRect*, uint8_t*, uint32_t, uint32_t, const ModeTable&) {
     return kNotPossible;
 }
