@@ -46,6 +46,7 @@ SectionBlock* analyse(const PageTask& task, int* code) {
 
     SectionBlock* root = settings.firstsectionblock = bm_sectionblock();
     ini_section_block(root, settings.firstblock, 1);
+    if (spec_mode(Stage::kCellText)) ftable_break_txcel(root);
     b6_set_text_property(root);
     all_axis_conversion(root);
 

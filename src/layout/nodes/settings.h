@@ -75,8 +75,12 @@ enum Bit : int {
     kLooseTables = 4,       // table tests ask for less, and frames count as tables
     kSmallTables = 5,       // tables of few cells count
     kBorderlessTables = 8,  // tables are looked for in white areas
+    kWholeCellLines = 10,   // kCellText doesn't cut lines
     kTableText = 17,        // text is cut finer: entries of a table without rules stay apart
+    kPlainTables = 22,      // tables get no grid
+    kFineGrids = 23,        // the grid of a table also follows faint and short ruling
     kKeepDirections = 24,   // sections don't take over their neighbours' writing direction
+    kCellText = 25,         // the text of cells is fitted to the gaps that run through the table
 };
 }
 

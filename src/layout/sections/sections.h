@@ -32,5 +32,7 @@ void ini_section_block(SectionBlock* section, RectBlock* block, int top);
 void clean_dummy_node(SectionBlock* section, int mode);
 /// Removes the grounds of line drawings that hold no text.
 void check_nt_of_pic(SectionBlock* section);
+/// Fits the text of table cells to the gaps that run through the whole table.
+void ftable_break_txcel(SectionBlock* section);
 
 }  // namespace nuv::layout

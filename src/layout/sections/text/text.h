@@ -88,4 +88,9 @@ void combine_broken_sec(SectionBlock* container);
 void single_pixel_to_text(SectionBlock* container);
 void smalliso_to_text(SectionBlock* container);
 
+// ---- on request
+
+/// Makes large pieces that stand out of their lines pictures.
+void rm_bbox_from_textsec(SectionBlock* container);
+
 }  // namespace nuv::layout
