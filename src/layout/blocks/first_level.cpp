@@ -258,7 +258,7 @@ RectBlock* block_circulate(uint8_t** map, int width, int height) {
         if (s.DOCUMENT_T == kDecidedPerSection) s.DOCUMENT_T = kHorizontal;
     }
     table_manipulation(root, map);
-    b5_table_preformat(root, map);
+    if (!spec_mode(Stage::kPlainTables)) b5_table_preformat(root, map);
     free_trace_tables(tables);
     return root;
 }

@@ -3,6 +3,8 @@
 
 #include <vector>
 
+#include "layout/nodes/geometry.h"
+#include "layout/nodes/members.h"
 #include "layout/sections/sections.h"
 #include "layout/text_column.h"
 
@@ -87,7 +89,7 @@ TEST(CellText, LinesAreCutBetweenTheColumns) {
         EXPECT_EQ(text->line_count, whole ? 9 : 18);
         EXPECT_EQ(count_nodes(text->line_head), whole ? 9 : 18);
         EXPECT_EQ(text->line_tail->next, nullptr);
-        if (!whole) EXPECT_EQ(text->line_tail->x0, 300);
+        EXPECT_EQ(text->line_tail->x0, whole ? 100 : 300);
     }
 }
 

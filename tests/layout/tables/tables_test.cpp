@@ -165,7 +165,7 @@ TEST(TableChecks, BlocksThatAreTables) {
              draw_table(p, 50, 50, 3, 4, 150, 60);
              p.fill(50, 35, 501, 50);
          }},
-        {"two cells side by side in a frame", kFrame, kTable, 0,
+        {"two cells side by side in a frame", kFrame, kFrame, 0,
          [](DrawnPage& p) {
              draw_table(p, 50, 50, 2, 1, 200, 150);
              draw_letters(p, 80, 80, 3, 1, 16);

@@ -1,0 +1,208 @@
+// Drawn tables through the whole layout analysis: each comes out with its grid, and each cell with
+// its text.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <random>
+#include <set>
+#include <vector>
+
+#include "layout/drawn_page.h"
+
+namespace nuv::layout {
+namespace {
+
+using test::DrawnPage;
+
+constexpr int kPageWidth = 2480, kPageHeight = 3508, kDpi = 300;  // A4
+
+struct Span {
+    int col0, row0, col1, row1;  // counted from 0, inclusive
+
+    bool operator<(const Span& o) const {
+        return std::tie(row0, col0, row1, col1) < std::tie(o.row0, o.col0, o.row1, o.col1);
+    }
+    bool operator==(const Span& o) const { return !(*this < o) && !(o < *this); }
+};
+
+struct Drawing {
+    int columns = 5, rows = 12, width = 380, height = 110;  // of a cell
+    int text_height = 28;
+    std::vector<Span> spans = {};
+    bool dotted_rows = false;
+    double degrees = 0;
+    uint32_t mode = 0;
+};
+
+constexpr int kLeft = 220, kTop = 300, kRule = 5;
+
+void draw_word(DrawnPage& page, int x, int y, int letters, int height) {
+    const int width = 2 * height / 3, stroke = std::max(3, height / 7);
+    for (int i = 0; i < letters; i++, x += width + stroke) {
+        page.fill(x, y, x + width - 1, y + height - 1);
+        page.clear(x + stroke, y + stroke, x + width - 1 - stroke, y + height - 1 - stroke);
+    }
+}
+
+class TableDrawing {
+  public:
+    explicit TableDrawing(const Drawing& d) : d_(d) {}
+
+    DrawnPage draw() {
+        DrawnPage page(kPageWidth, kPageHeight, kDpi);
+        for (int i = 0; i < 8; i++)
+            draw_word(page, kLeft + 220 * i, 150, 5, 30);
+        for (int i = 0; i < 8 && y(d_.rows) < 3300; i++)
+            draw_word(page, kLeft + 220 * i, y(d_.rows) + 90, 5, 30);
+        for (int row = 0; row <= d_.rows; row++)
+            for (int col = 0; col < d_.columns; col++)
+                if (row == 0 || row == d_.rows || !joined(col, row - 1, col, row))
+                    horizontal(page, x(col), x(col + 1) + kRule - 1, y(row),
+                               d_.dotted_rows && row > 0 && row < d_.rows);
+        for (int col = 0; col <= d_.columns; col++)
+            for (int row = 0; row < d_.rows; row++)
+                if (col == 0 || col == d_.columns || !joined(col - 1, row, col, row))
+                    page.fill(x(col), y(row), x(col) + kRule - 1, y(row + 1) + kRule - 1);
+        for (const Span& cell : cells()) {
+            const int inside = y(cell.row1 + 1) - y(cell.row0) - kRule;
+            draw_word(page, x(cell.col0) + 30, y(cell.row0) + kRule + (inside - d_.text_height) / 2,
+                      3 + (cell.row0 + cell.col0) % 3, d_.text_height);
+        }
+        return d_.degrees == 0 ? page : turned(page, d_.degrees);
+    }
+
+    std::set<Span> cells() const {
+        std::set<Span> cells;
+        for (int row = 0; row < d_.rows; row++)
+            for (int col = 0; col < d_.columns; col++)
+                cells.insert(cell_at(col, row));
+        return cells;
+    }
+    int x(int col) const { return kLeft + col * d_.width; }
+    int y(int row) const { return kTop + row * d_.height; }
+
+  private:
+    Span cell_at(int col, int row) const {
+        for (const Span& s : d_.spans)
+            if (s.col0 <= col && col <= s.col1 && s.row0 <= row && row <= s.row1) return s;
+        return {col, row, col, row};
+    }
+    bool joined(int col_a, int row_a, int col_b, int row_b) const {
+        return cell_at(col_a, row_a) == cell_at(col_b, row_b);
+    }
+    static void horizontal(DrawnPage& page, int x0, int x1, int y, bool dotted) {
+        if (!dotted) return page.fill(x0, y, x1, y + kRule - 1);
+        constexpr int kDot = 6, kPitch = 14;
+        for (int x = (x0 + kPitch - 1) / kPitch * kPitch; x + kDot <= x1; x += kPitch)
+            page.fill(x, y, x + kDot - 1, y + kDot - 1);
+    }
+    static DrawnPage turned(const DrawnPage& page, double degrees) {
+        DrawnPage out(page.width, page.height, page.dpi);
+        const double angle = degrees * 3.14159265 / 180, s = std::sin(angle), c = std::cos(angle);
+        const double mx = page.width / 2.0, my = page.height / 2.0;
+        for (int y = 0; y < page.height; y++)
+            for (int x = 0; x < page.width; x++) {
+                const int sx = static_cast<int>(std::lround(mx + (x - mx) * c + (y - my) * s));
+                const int sy = static_cast<int>(std::lround(my - (x - mx) * s + (y - my) * c));
+                if (sx >= 0 && sy >= 0 && sx < page.width && sy < page.height && page.get(sx, sy))
+                    out.set(x, y);
+            }
+        return out;
+    }
+
+    const Drawing& d_;
+};
+
+/// The sections of a page, for as long as the object lives.
+class Result {
+  public:
+    Result(DrawnPage& page, uint32_t mode) : memory_(new_bytes(kMemory)) {
+        PageTask task{};
+        task.image = {page.bits.data(), page.row_bytes, page.width,
+                      page.height,      page.dpi,       kKindBilevel};
+        task.area = {0, 0, page.width, page.height};
+        task.document_type = 2;
+        task.column_style = 2;
+        task.spec_mode = mode;
+        task.memory = memory_.get();
+        task.memory_size = kMemory;
+        task.map_limit = SIZE_MAX;
+        root = BlockSelection(task, &code);
+        if (root != nullptr) collect(root);
+    }
+    ~Result() { bm_free_allmem(); }
+
+    int code = 0;
+    SectionBlock* root;
+    std::vector<const SectionBlock*> tables, texts;
+
+  private:
+    static constexpr size_t kMemory = 64 << 20;
+
+    void collect(const SectionBlock* section) {
+        for (const SectionBlock* s = section->text_head; s != nullptr; s = s->next)
+            texts.push_back(s);
+        for (const SectionBlock* s = section->nt_head; s != nullptr; s = s->next) {
+            if (s->kind == kFrame && s->sflags == kFrameTable) tables.push_back(s);
+            collect(s);
+        }
+    }
+    ByteBlock memory_;
+};
+
+TEST(RuledTables, ComeOutAsGrids) {
+    const struct {
+        const char* name;
+        Drawing drawing;
+    } cases[] = {
+        {"solid rules", {}},
+        {"turned by a degree", {.degrees = 1}},
+        {"turned the other way", {.degrees = -1}},
+        {"cells over several rows and columns",
+         {.spans = {{0, 0, 1, 0}, {3, 2, 4, 2}, {1, 4, 1, 6}, {2, 8, 3, 9}}}},
+        {"dotted rules between the rows", {.dotted_rows = true}},
+        {"text from rule to rule", {.text_height = 105}},
+        {"a full page turned",
+         {.columns = 8, .rows = 70, .width = 250, .height = 42, .text_height = 22, .degrees = 0.5}},
+        {"a fuller page turned",
+         {.columns = 10,
+          .rows = 80,
+          .width = 200,
+          .height = 37,
+          .text_height = 20,
+          .degrees = 0.5}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        TableDrawing drawing(c.drawing);
+        DrawnPage page = drawing.draw();
+        const Result result(page, c.drawing.mode);
+        ASSERT_NE(result.root, nullptr);
+        EXPECT_EQ(result.tables.size(), 1u);
+        if (result.tables.empty()) continue;
+        const SectionBlock* table = result.tables[0];
+        EXPECT_EQ(table->col_count, c.drawing.columns);
+        EXPECT_EQ(table->line_count, c.drawing.rows);
+        std::set<Span> cells;
+        int single = 0;
+        for (const SectionBlock* cell = table->nt_head; cell != nullptr; cell = cell->next) {
+            cells.insert({cell->cell_col0 - 1, cell->cell_row0 - 1, cell->cell_col1 - 1,
+                          cell->cell_row1 - 1});
+            single += cell->text_head != nullptr && cell->text_head == cell->text_tail;
+            EXPECT_EQ(cell->skew, 15);
+        }
+        EXPECT_TRUE(cells == drawing.cells()) << cells.size();
+        EXPECT_EQ(single, static_cast<int>(drawing.cells().size()));
+        if (c.drawing.degrees != 0) continue;
+        constexpr int kMapPixel = 4;
+        for (int i = 0; i <= c.drawing.columns && i <= table->col_count; i++)
+            EXPECT_NEAR(table->col_bounds[i], drawing.x(i) + kRule / 2, kMapPixel);
+        for (int i = 0; i <= c.drawing.rows && i <= table->line_count; i++)
+            EXPECT_NEAR(table->row_bounds[i], drawing.y(i) + kRule / 2, kMapPixel);
+    }
+}
+
+}  // namespace
+}  // namespace nuv::layout
