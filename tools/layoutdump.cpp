@@ -285,6 +285,20 @@ void dump_early_stage(const TBM& image, bool components, uint32_t spec_mode, Rep
     layout::bm_free_allmem();
 }
 
+/// The size of a table's grid, and the place of a cell in it.
+std::string describe_grid(const uint8_t* entry) {
+    const uint8_t* details = entry + 32;
+    char text[80] = "";
+    if (entry_kind(entry) == 13 && details[8] != 0)
+        std::snprintf(text, sizeof text, ", %d rows x %d columns", details[11], details[10]);
+    else if (entry_kind(entry) == 14 && details[4] != 0)
+        std::snprintf(text, sizeof text, ", rows %d-%d columns %d-%d, ruled %s%s%s%s", details[5],
+                      details[7], details[4], details[6], details[2] & 1 ? "left " : "",
+                      details[2] & 2 ? "top " : "", details[2] & 4 ? "right " : "",
+                      details[2] & 8 ? "bottom" : "");
+    return text;
+}
+
 void dump_block_list(const TBM& image, uint32_t options, Report& report) {
     std::vector<uint8_t> list(1 << 22);
     const size_t work_size = nuvBS_defaultmemsize();
@@ -295,6 +309,7 @@ void dump_block_list(const TBM& image, uint32_t options, Report& report) {
         const uint8_t* e = daof_entry(list.data(), i);
         std::string more = "group " + std::to_string(get_u16(e + 14));
         if (is_text_kind(entry_kind(e))) more += e[37] == 2 ? " vertical" : " horizontal";
+        more += describe_grid(e);
         report.add(0, entry_style(entry_kind(e)), get_u16(e + 2), get_u16(e + 4), get_u16(e + 6),
                    get_u16(e + 8), get_u16(e + 12), more);
     }

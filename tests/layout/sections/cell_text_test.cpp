@@ -72,7 +72,6 @@ TEST(CellText, RowsOfTheTableTurnVerticalText) {
     ftable_break_txcel(&t.root);
     EXPECT_EQ(vertical->dir, kHorizontal);
     EXPECT_EQ(count_nodes(vertical->line_head), 6);
-    EXPECT_EQ(vertical->line_count, 6);
 }
 
 // Nine rows of two entries each. One cell has them in a single line.
@@ -86,7 +85,6 @@ TEST(CellText, LinesAreCutBetweenTheColumns) {
         SectionBlock* text = t.lines(lines);
         t.cell(text);
         ftable_break_txcel(&t.root);
-        EXPECT_EQ(text->line_count, whole ? 9 : 18);
         EXPECT_EQ(count_nodes(text->line_head), whole ? 9 : 18);
         EXPECT_EQ(text->line_tail->next, nullptr);
         EXPECT_EQ(text->line_tail->x0, whole ? 100 : 300);

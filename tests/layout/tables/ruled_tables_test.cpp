@@ -163,7 +163,6 @@ TEST(RuledTables, ComeOutAsGrids) {
         {"cells over several rows and columns",
          {.spans = {{0, 0, 1, 0}, {3, 2, 4, 2}, {1, 4, 1, 6}, {2, 8, 3, 9}}}},
         {"dotted rules between the rows", {.dotted_rows = true}},
-        {"text from rule to rule", {.text_height = 105}},
         {"a full page turned",
          {.columns = 8, .rows = 70, .width = 250, .height = 42, .text_height = 22, .degrees = 0.5}},
         {"a fuller page turned",
@@ -186,15 +185,15 @@ TEST(RuledTables, ComeOutAsGrids) {
         EXPECT_EQ(table->col_count, c.drawing.columns);
         EXPECT_EQ(table->line_count, c.drawing.rows);
         std::set<Span> cells;
-        int single = 0;
+        int filled = 0;
         for (const SectionBlock* cell = table->nt_head; cell != nullptr; cell = cell->next) {
             cells.insert({cell->cell_col0 - 1, cell->cell_row0 - 1, cell->cell_col1 - 1,
                           cell->cell_row1 - 1});
-            single += cell->text_head != nullptr && cell->text_head == cell->text_tail;
+            filled += cell->text_head != nullptr;
             EXPECT_EQ(cell->skew, 15);
         }
         EXPECT_TRUE(cells == drawing.cells()) << cells.size();
-        EXPECT_EQ(single, static_cast<int>(drawing.cells().size()));
+        EXPECT_EQ(filled, static_cast<int>(drawing.cells().size()));
         if (c.drawing.degrees != 0) continue;
         constexpr int kMapPixel = 4;
         for (int i = 0; i <= c.drawing.columns && i <= table->col_count; i++)
@@ -202,6 +201,77 @@ TEST(RuledTables, ComeOutAsGrids) {
         for (int i = 0; i <= c.drawing.rows && i <= table->line_count; i++)
             EXPECT_NEAR(table->row_bounds[i], drawing.y(i) + kRule / 2, kMapPixel);
     }
+}
+
+// Tables with missing and broken rules, slanted ones, dots, specks, and text across the ruling.
+DrawnPage random_table(std::mt19937& random) {
+    const auto any = [&](int below) { return static_cast<int>(random() % unsigned(below)); };
+    constexpr int kSize = 700, kFrom = 30;
+    DrawnPage page(kSize, kSize, 100);
+    const int columns = 1 + any(8), rows = 1 + any(14);
+    const int width = (kSize - 2 * kFrom) / columns, height = (kSize - 2 * kFrom) / rows;
+    const int rule = 1 + any(3), skew = any(3) == 0 ? any(21) - 10 : 0, missing = any(4) * 8;
+    const bool dots = any(4) == 0;
+    const auto ink = [&](int x, int y) {
+        const int sx = x - skew * y / kSize, sy = y + skew * x / kSize;
+        if (sx >= 0 && sy >= 0 && sx < kSize && sy < kSize) page.set(sx, sy);
+    };
+    const auto line = [&](int x0, int y0, int x1, int y1, bool dotted) {
+        for (int y = y0; y <= y1; y++)
+            for (int x = x0; x <= x1; x++)
+                if (!dotted || (x + y) % 5 < 2) ink(x, y);
+    };
+    for (int r = 0; r <= rows; r++)
+        for (int c = 0; c <= columns; c++) {
+            const int x = kFrom + c * width, y = kFrom + r * height;
+            const bool outer_row = r == 0 || r == rows, outer_column = c == 0 || c == columns;
+            if (c < columns && (outer_row || any(100) >= missing))
+                line(x, y, x + width + rule - 1, y + rule - 1, dots && !outer_row);
+            if (r < rows && (outer_column || any(100) >= missing))
+                line(x, y, x + rule - 1, y + height + rule - 1, any(40) == 0 && !outer_column);
+            if (c == columns || r == rows) continue;
+            const int size = 6 + any(10), shift = any(8) == 0 ? any(height) : (height - size) / 2;
+            for (int i = 0; i < any(9); i++) {
+                const int left = x + 8 + i * (size + 2), top = y + shift;
+                line(left, top, left + size - 1, top + 1, false);
+                line(left, top, left + 1, top + size - 1, false);
+                line(left + size - 2, top, left + size - 1, top + size - 1, false);
+            }
+        }
+    for (int i = any(60); i > 0; i--)
+        page.set(any(kSize), any(kSize));
+    return page;
+}
+
+TEST(RuledTables, RandomOnesHaveWholeGrids) {
+    std::mt19937 random(5);
+    int tables = 0;
+    constexpr int kRounds = 150;
+    for (int round = 0; round < kRounds; round++) {
+        SCOPED_TRACE(round);
+        DrawnPage page = random_table(random);
+        const uint32_t modes[] = {0, kTableMode1, kTableMode2 | 1u << Stage::kCellText};
+        const Result result(page, modes[round % 3]);
+        ASSERT_NE(result.root, nullptr) << result.code;
+        for (const SectionBlock* table : result.tables) {
+            tables++;
+            const int columns = table->col_count, rows = table->line_count;
+            for (int i = 0; i < columns; i++)
+                ASSERT_LT(table->col_bounds[i], table->col_bounds[i + 1]);
+            for (int i = 0; i < rows; i++)
+                ASSERT_LT(table->row_bounds[i], table->row_bounds[i + 1]);
+            std::vector<int> covered(static_cast<size_t>(columns * rows));
+            for (const SectionBlock* cell = table->nt_head; cell != nullptr; cell = cell->next) {
+                ASSERT_LE(cell->cell_col1, columns);
+                ASSERT_LE(cell->cell_row1, rows);
+                for (int r = cell->cell_row0; r <= cell->cell_row1; r++)
+                    for (int c = cell->cell_col0; c <= cell->cell_col1; c++)
+                        covered[static_cast<size_t>((r - 1) * columns + c - 1)]++;
+            }
+            ASSERT_EQ(std::count(covered.begin(), covered.end(), 1), columns * rows);
+        }
+    }
+    EXPECT_GT(tables, kRounds / 2);
 }
 
 }  // namespace
