@@ -1,0 +1,170 @@
+// The order of whole pages: text drawn as bars, with rules, frames and pictures between.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "layout/ordered_page.h"
+
+namespace nuv::layout {
+namespace {
+
+using test::OrderedPage;
+
+class PageOrder : public testing::Test {
+  protected:
+    /// A text of lines 30 pixels thick, one each 50 pixels.
+    SectionBlock* text(char name, const Rect& box, int direction = kHorizontal,
+                       SectionBlock* holder = nullptr) {
+        const bool vertical = direction == kVertical;
+        for (int at = 0; at < (vertical ? box.x1 - box.x0 : box.y1 - box.y0); at += 50) {
+            if (vertical)
+                page.drawn.fill(box.x1 - at - 29, box.y0, box.x1 - at, box.y1);
+            else
+                page.drawn.fill(box.x0, box.y0 + at, box.x1, box.y0 + at + 29);
+        }
+        SectionBlock* section = OrderedPage::text(holder ? holder : page.root, box);
+        section->dir = static_cast<uint8_t>(direction);
+        texts.push_back({section, name});
+        return section;
+    }
+    /// The names in the order they are read.
+    std::string order() {
+        EXPECT_EQ(page.order(), 0);
+        std::sort(texts.begin(), texts.end(),
+                  [](const Text& a, const Text& b) { return a.section->order < b.section->order; });
+        std::string names;
+        for (const Text& t : texts)
+            names += t.name;
+        return names;
+    }
+
+    OrderedPage page{2000, 2800};
+
+  private:
+    struct Text {
+        SectionBlock* section;
+        char name;
+    };
+    std::vector<Text> texts;
+};
+
+TEST_F(PageOrder, ColumnsAreReadOneAfterTheOther) {
+    text('c', {1100, 1900, 600, 1129});
+    text('d', {1100, 1900, 1200, 2129});
+    text('b', {100, 900, 1200, 2129});
+    text('a', {100, 900, 600, 1129});
+    text('n', {950, 1050, 2600, 2629});  // the page number
+    EXPECT_EQ(order(), "abcdn");
+}
+
+TEST_F(PageOrder, ALongRulePartsThePage) {
+    text('a', {100, 900, 100, 1129});
+    text('b', {1100, 1900, 100, 1129});
+    OrderedPage::other(page.root, kHorizontalRule, {100, 1900, 1160, 1163});
+    text('c', {100, 900, 1200, 2129});
+    text('d', {1100, 1900, 1200, 2129});
+    EXPECT_EQ(order(), "abcd");
+}
+
+TEST_F(PageOrder, VerticalTextIsReadFromTheRight) {
+    text('c', {1100, 1879, 1400, 2500}, kVertical);
+    text('b', {100, 1029, 100, 1200}, kVertical);
+    text('a', {1100, 1879, 100, 1200}, kVertical);
+    text('d', {100, 1029, 1400, 2500}, kVertical);
+    EXPECT_EQ(order(), "abcd");
+}
+
+// A note of a few lines in a frame belongs to its column; a page within the page comes after it.
+TEST_F(PageOrder, ABoxedNoteIsReadInItsColumn) {
+    text('a', {100, 900, 100, 829});
+    SectionBlock* frame = OrderedPage::other(page.root, kFrame, {100, 900, 880, 1100});
+    text('n', {120, 880, 910, 1039}, kHorizontal, frame);
+    text('b', {100, 900, 1150, 2079});
+    text('c', {1100, 1900, 100, 2079});
+    frame->line_count = 3;
+    EXPECT_EQ(order(), "anbc");
+    frame->line_count = 30;
+    OrderedPage::text(frame, {120, 500, 1060, 1090});
+    frame->x1 = 1000;  // wider than the text above and below
+    frame->width = 901;
+    EXPECT_EQ(order(), "abcn");
+}
+
+TEST_F(PageOrder, SpecksAlongTheEdgeDoNoHarm) {
+    text('a', {300, 900, 100, 1129});
+    text('b', {300, 900, 1200, 2129});
+    for (int i = 0; i < 60; i++) {
+        const auto y = static_cast<int16_t>(20 + 45 * i);
+        for (const int x : {10, 16, 22, 28})
+            OrderedPage::text(page.root, {static_cast<int16_t>(x), static_cast<int16_t>(x + 3), y,
+                                          static_cast<int16_t>(y + 3)});
+    }
+    EXPECT_EQ(order(), "ab");
+}
+
+// ---- any tree
+
+class RandomTree {
+  public:
+    explicit RandomTree(unsigned seed) : random_(seed) {}
+
+    void fill(SectionBlock* holder, const Rect& room, int depth, bool in_noise) {
+        constexpr int kKinds[] = {kVerticalRule, kHorizontalRule, kFrame, kTable,
+                                  kPicture,      kHalftone,       kNoise};
+        for (int left = pick(0, depth > 0 ? 8 : 40); left > 0; left--) {
+            Rect box = box_in(room);
+            if (holder->kind == kTable || pick(0, 2) > 0) {
+                SectionBlock* text = OrderedPage::text(holder, box, pick(0, 3) ? 0 : pick(0, 255));
+                text->dir = static_cast<uint8_t>(pick(0, 2));
+                if (!in_noise) texts.push_back(text);
+                continue;
+            }
+            const int kind = kKinds[pick(0, 6)];
+            if (kind == kVerticalRule) box.x1 = box.x0;
+            if (kind == kHorizontalRule) box.y1 = box.y0;
+            SectionBlock* other = OrderedPage::other(holder, kind, box);
+            if (kind != kVerticalRule && kind != kHorizontalRule && depth < 3)
+                fill(other, box, depth + 1, in_noise || kind == kNoise);
+        }
+    }
+    int pick(int least, int most) {
+        return least + static_cast<int>(random_() % static_cast<unsigned>(most - least + 1));
+    }
+
+    std::vector<SectionBlock*> texts;
+
+  private:
+    Rect box_in(const Rect& room) {
+        const auto range = [&](int first, int last, int16_t& low, int16_t& high) {
+            const int length = std::min(last - first + 1, pick(4, pick(0, 3) ? 400 : 1500));
+            const int start = first + pick(0, last - first + 1 - length);
+            low = static_cast<int16_t>(pick(0, 1) ? start : std::max(first, start / 50 * 50));
+            high = static_cast<int16_t>(low + length - 1);
+        };
+        Rect box{};
+        range(room.x0, room.x1, box.x0, box.x1);
+        range(room.y0, room.y1, box.y0, box.y1);
+        return box;
+    }
+    std::mt19937 random_;
+};
+
+TEST(PageOrderOf, AnyTreeGivesEachTextItsOwnNumber) {
+    for (unsigned seed = 0; seed < 150; seed++) {
+        OrderedPage page(2000, 2800);
+        RandomTree tree(seed);
+        tree.fill(page.root, {0, 1999, 0, 2799}, 0, false);
+        if (tree.texts.empty()) continue;
+        ASSERT_EQ(ocrRorder(&page.image, page.area, page.root, 2, tree.pick(0, 1)), 0) << seed;
+        std::set<int> orders;
+        for (const SectionBlock* text : tree.texts)
+            EXPECT_TRUE(text->order != 0 && orders.insert(text->order).second) << seed;
+    }
+}
+
+}  // namespace
+}  // namespace nuv::layout
