@@ -14,6 +14,8 @@ inline constexpr uint32_t kCompactHalveBackground = 1 << 1;
 inline constexpr uint32_t kCompactGroupText = 1 << 2;  // text blocks of one colour share a mask
 inline constexpr uint32_t kCompactTextNoise = 3 << 4;  // either bit: blocks of noise are no text
 inline constexpr uint32_t kCompactColourOcr = 1 << 6;  // recognised text gets its colour numbers
+/// A noisy block stays text when its second binarisation leaves clean pixels, not by its threshold.
+inline constexpr uint32_t kCompactRecheckNoise = 1 << 5;
 /// A block that failed the noise check but went through the second binarisation stays text.
 inline constexpr uint32_t kCompactKeepRechecked = 1 << 7;
 inline constexpr uint32_t kCompactOcrFirst = 1 << 15;
@@ -54,5 +56,8 @@ int fixRectOfCellText(uint8_t* record, const RBM& page);
 /// `threshold` is the one the page was binarised by, 0 when it had none. 0, or -10: no memory.
 int KZ_rmtextnoise(const RBM& page, uint8_t* record, const RBM* colour, int threshold,
                    uint32_t flags);
+/// The same for pages given as TBMs. -113 for a colour page that is neither gray nor of 24 bits.
+int KZ_sprmtextnoise(const TBM& page, uint8_t* record, const TBM* colour, int threshold,
+                     uint32_t flags);
 
 }  // namespace nuv

@@ -11,6 +11,10 @@
 
 namespace nuv {
 
+// More 24-bit types: red comes first in the first; the second is coded without colour conversion.
+inline constexpr uint32_t kTypeRgb = 0x10088;
+inline constexpr uint32_t kTypeUnconverted = 0x20088;
+
 /// JPEG of a gray or 24-bit image, with a JFIF segment, into the caller's buffer.
 int KZ_TBM2JPGmem(const TBM& image, int quality, uint8_t* buffer, uint32_t capacity,
                   uint32_t* size);

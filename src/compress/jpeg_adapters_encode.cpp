@@ -17,11 +17,6 @@ namespace {
 constexpr int kCodecRefused = -102;
 constexpr int kNotEncoded = -103;
 
-// 24-bit images with red and blue in the other order; the second is coded without colour
-// conversion.
-constexpr uint32_t kTypeRgb = 0x10088;
-constexpr uint32_t kTypeUnconverted = 0x20088;
-
 constexpr uint32_t kSampling = 0x211111;  // half the colour samples across, all of them down
 constexpr int kMeanSubsampling = 1;
 
