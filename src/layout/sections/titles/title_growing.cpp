@@ -1,12 +1,14 @@
 // Growing a section from a large component along its writing direction.
-
-#include "layout/sections/measure/measure.h"
-#include "layout/sections/titles/titles.h"
 //
 // The direction comes from the document, from what lines up with the seed, or from its nearest
 // neighbour. Then blocks within reach of a member join the section, large ones and text in turn,
 // until nothing more is found. No rule or picture may stand between. In vertical writing the reach
 // follows the gaps that are met on the way.
+#include <algorithm>
+
+#include "layout/nodes/arena.h"
+#include "layout/sections/measure/measure.h"
+#include "layout/sections/titles/titles.h"
 
 namespace nuv::layout {
 namespace {
@@ -118,6 +120,7 @@ class TitleGrowth {
           ylist_(ylist),
           xlist_(xlist),
           count_(count),
+          refusals_(count),
           vertical_(section->dir == kVertical),
           least_reach_(std::max(settings.VSFONT, length)),
           reach_x_(vertical_ ? 0 : std::max(settings.HSFONT, length)),
@@ -188,7 +191,7 @@ class TitleGrowth {
                 ends_in_small_mark())
                 widen();
             if (b->y0 > section_->y1 + reach_y_) break;
-            if (!within(*b, *section_, reach_x_, reach_y_) || !accepts(b)) continue;
+            if (!within(*b, *section_, reach_x_, reach_y_) || !accepts(b, &refusals_[i])) continue;
             update_section(b, block_, section_);
             b->kind = kText;
             xlist_[b->nt_state] = nullptr;
@@ -199,10 +202,18 @@ class TitleGrowth {
         return found;
     }
 
-    bool accepts(const RectBlock* b) {
+    /// No member up to `last` is within the vertical reach `reach` of a block. Members are only
+    /// added, behind the others, so that a later pass asks the new ones alone.
+    struct Refusal {
+        const RectBlock* last;
+        int reach;
+    };
+
+    bool accepts(const RectBlock* b, Refusal* refusal) {
+        const RectBlock* known = reach_y_ <= refusal->reach ? refusal->last : nullptr;
         const bool fits = large_enough(b) || touches(b);
         bool free_way = false;
-        for (const RectBlock* m = section_->block_tail; m != nullptr; m = m->prev) {
+        for (const RectBlock* m = section_->block_tail; m != known; m = m->prev) {
             if (!within(*b, *m, reach_x_, reach_y_)) continue;
             if (!free_way && cross_blk_line_nofrm(section_, b, block_)) return false;
             free_way = true;
@@ -212,6 +223,7 @@ class TitleGrowth {
             }
             if (fits) return true;
         }
+        if (!free_way) *refusal = {section_->block_tail, reach_y_};
         return false;
     }
     static bool large_enough(const RectBlock* b) {
@@ -254,6 +266,7 @@ class TitleGrowth {
     RectBlock* block_;
     RectBlock **ylist_, **xlist_;
     int count_;
+    Scratch<Refusal> refusals_;  // of the blocks in ylist_
     bool vertical_;
     int least_reach_;
     int reach_x_, reach_y_;  // y: the joining gap of vertical writing, 0 in horizontal writing
