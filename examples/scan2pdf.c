@@ -231,7 +231,9 @@ int main(int argc, char** argv) {
     const char* output = argv[optind++];
 
     if (!check(NUVC_exmodeset(type.value, language.value, language.value2), "mode")) return 1;
-    if (!check(NUVC_exopen(output, options | NUV_OPT_TEXT_UTF8, 0), output)) return 1;
+    /* A second binarisation finds light text on dark grounds, which a compact page keeps sharp. */
+    const uint32_t focus = type.value == NUV_PAGE_COMPACT ? NUV_FOCUS_SECOND_PASS : 0;
+    if (!check(NUVC_exopen(output, options | NUV_OPT_TEXT_UTF8, focus), output)) return 1;
 
     int done = 1;
     for (; done && optind < argc; optind++)
