@@ -70,6 +70,66 @@ TEST(TextMasks, PaintTheInkOfEachBlockInItsColour) {
     }
 }
 
+// A block with a palette has a mask for each colour. Deleted characters and those without a colour
+// stay in the background, and a box that leaves the block does no harm.
+TEST(TextMasks, PaintCharactersInTheirColours) {
+    const struct {
+        AreaRect box;
+        uint8_t colour, flags;
+        int painted;
+    } characters[] = {{{11, 6, 7, 9}, 1, 0, packed(kRed)},
+                      {{19, 6, 9, 9}, 2, kCharacterEndsLine, packed(kBlue)},
+                      {{30, 6, 7, 9}, 2, kCharacterIsNoText, -1},
+                      {{40, 6, 7, 9}, 0, 0, -1},
+                      {{50, 2, 30, 9}, 1, 0, packed(kRed)}};
+    constexpr AreaRect kBlock{10, 5, 50, 20};
+    RecordPage page;
+    page.fill_with_ink();
+    page.set_blocks({{kBlockText, kBlock}});
+
+    std::vector<uint8_t> segments(16 + kRecognitionHeaderSize + kRecognitionLineSize +
+                                  std::size(characters) * kRecognitionCharacterSize);
+    uint8_t* text = &segments[16];
+    put_u16(text + 6, 1);
+    put_u16(recognition_line(text, 0), std::size(characters));
+    uint8_t* character = recognition_characters(text);
+    for (const auto& c : characters) {
+        put_u16(character, static_cast<uint32_t>(c.box.x));
+        put_u16(character + 2, static_cast<uint32_t>(c.box.y));
+        put_u16(character + 4, static_cast<uint32_t>(c.box.width));
+        put_u16(character + 6, static_cast<uint32_t>(c.box.height));
+        character[kCharacterColour] = c.colour;
+        character[kCharacterFlags] = c.flags;
+        character += kRecognitionCharacterSize;
+    }
+    set_segment_offset(page.entry(0), 16);
+
+    uint8_t* item = incDAOF(page.record.data(), page.kCapacity, kDaofItemSize,
+                            daof_chain_end(page.record.data(), page.entry(0)), true);
+    put_u32(item, kItemPalette);
+    uint8_t* palette = incDAOF(page.record.data(), page.kCapacity,
+                               kPaletteHeaderSize + palette_bytes(2), item + 4, true);
+    put_u32(palette, kPaletteHeaderSize + palette_bytes(2));
+    put_u16(palette + 8, 2);
+    const uint8_t colours[] = {kRed.b, kRed.g, kRed.r, kBlue.b, kBlue.g, kBlue.r};
+    std::copy(std::begin(colours), std::end(colours), palette + kPaletteHeaderSize);
+    set_colour_class(page.entry(0), kClassPalette);
+
+    ASSERT_EQ(setTextImage(page.record.data(), page.kCapacity, segments.data(), page.page,
+                           page.entry(0), default_mode()),
+              0);
+    const auto painted = page.painted();
+    for (int y = 0; y < page.kHeight; ++y)
+        for (int x = 0; x < page.kWidth; ++x) {
+            int expected = -1;
+            for (const auto& c : characters)
+                if (page.black(x, y) && inside(kBlock, x, y) && inside(c.box, x, y))
+                    expected = c.painted;
+            const auto found = painted.find({x, y});
+            ASSERT_EQ(found == painted.end() ? -1 : found->second, expected) << x << ", " << y;
+        }
+}
+
 TEST(TextMasks, AFullRecordStaysAsItWas) {
     for (const bool group : {false, true}) {
         RecordPage page;
