@@ -29,10 +29,15 @@ bool chkUpDown(const Leaf& area, const Leaf& frame) {
     return false;
 }
 
+bool is_frame_table(const Leaf& frame) {
+    return frame.record->section->sflags == kFrameTable;
+}
+
 bool isFrameDanraku(const Leaf& area, const Leaf& frame) {
     constexpr int kFewLines = 5;
     if (area.direction != frame.direction) return false;
-    if (frame.record->line_count <= kFewLines) return true;
+    // A table's rows say nothing about how much there is to read: text goes on behind any table.
+    if (is_frame_table(frame) || frame.record->line_count <= kFewLines) return true;
     const auto length = frame.direction == kVertical ? &ErectRect::height : &ErectRect::width;
     return (frame.*length <= area.*length && countText(frame) == 1) || chkUpDown(area, frame);
 }

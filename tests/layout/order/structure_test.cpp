@@ -94,14 +94,25 @@ TEST_F(PageOrder, ABoxedNoteIsReadInItsColumn) {
     EXPECT_EQ(order(), "abcn");
 }
 
+TEST_F(PageOrder, TextGoesOnBehindATable) {
+    text('a', {100, 1100, 100, 429});
+    SectionBlock* table =
+        OrderedPage::other(page.root, kFrame, {100, 1900, 500, 1100}, kFrameTable);
+    table->line_count = 9;
+    text('t', {120, 700, 520, 549}, kHorizontal, table);
+    text('u', {1000, 1600, 520, 549}, kHorizontal, table);
+    text('b', {100, 600, 1150, 1179});
+    EXPECT_EQ(order(), "atub");
+}
+
 TEST_F(PageOrder, SpecksAlongTheEdgeDoNoHarm) {
     text('a', {300, 900, 100, 1129});
     text('b', {300, 900, 1200, 2129});
+    // No two in one column, so each pair looks like the end of a block of text.
     for (int i = 0; i < 60; i++) {
-        const auto y = static_cast<int16_t>(20 + 45 * i);
-        for (const int x : {10, 16, 22, 28})
-            OrderedPage::text(page.root, {static_cast<int16_t>(x), static_cast<int16_t>(x + 3), y,
-                                          static_cast<int16_t>(y + 3)});
+        const auto x = static_cast<int16_t>(10 + 4 * i), y = static_cast<int16_t>(20 + 10 * i);
+        OrderedPage::text(page.root,
+                          {x, static_cast<int16_t>(x + 3), y, static_cast<int16_t>(y + 3)});
     }
     EXPECT_EQ(order(), "ab");
 }
