@@ -94,9 +94,12 @@ int clean_line_end(TextLine* line, const SectionBlock* section, int len, int mod
         const bool outermost = at_end ? (*dot).*along.last == (*line).*along.last
                                       : (*dot).*along.first == (*line).*along.first;
         if (dot == anchor || !outermost || !small(dot)) break;
-        if (mode == kFromTable &&
-            axis.length(*dot) > (2 * std::max(axis.length(*line), len) + 2) / 3)
-            break;
+        // A 1 or an l is as narrow as dirt, but nearly as tall as the line.
+        const int height = axis.length(*line);
+        const bool tall = mode == kFromTable
+                              ? axis.length(*dot) > (2 * std::max(height, len) + 2) / 3
+                              : 3 * axis.length(*dot) >= 2 * height;
+        if (tall) break;
         if (anchor == nullptr) {
             anchor = inner(dot);
             while (anchor != nullptr && (anchor->width <= wide || anchor->height <= high))

@@ -267,8 +267,9 @@ TEST(TextLines, VerticalTextPartsBelowAPicture) {
     EXPECT_FALSE(crosses);
 }
 
+// The first line begins with a 1.
 TEST(TextLines, CleaningDropsDirtButNotPunctuation) {
-    const std::vector<Rect> clean = {{0, 10, 20, 34},  {14, 24, 20, 34}, {28, 38, 20, 34},
+    const std::vector<Rect> clean = {{8, 10, 20, 30},  {14, 24, 20, 34}, {28, 38, 20, 34},
                                      {40, 42, 32, 34}, {0, 10, 60, 74},  {14, 24, 60, 74},
                                      {28, 38, 60, 74}};
     std::vector<Rect> dirty = clean;

@@ -203,6 +203,23 @@ TEST(RuledTables, ComeOutAsGrids) {
     }
 }
 
+// Its 111 rows and 21 columns have more boundaries than a grid may.
+TEST(RuledTables, TooFineForAGridKeepTheirText) {
+    constexpr int kColumns = 20, kRows = 111, kWidth = 110, kHeight = 26;
+    DrawnPage page(2300, 3000, 100);
+    for (int r = 0; r <= kRows; r++)
+        page.fill(40, 40 + r * kHeight, 41 + kColumns * kWidth, 41 + r * kHeight);
+    for (int c = 0; c <= kColumns; c++)
+        page.fill(40 + c * kWidth, 40, 41 + c * kWidth, 41 + kRows * kHeight);
+    for (int r = 0; r < kRows; r++)
+        for (int c = 0; c < kColumns; c++)
+            test::draw_letters(page, 60 + c * kWidth, 48 + r * kHeight, 3, 1, 12);
+    const Result result(page, 0);
+    ASSERT_NE(result.root, nullptr);
+    EXPECT_TRUE(result.tables.empty());
+    EXPECT_EQ(result.texts.size(), static_cast<size_t>(kColumns * kRows));
+}
+
 // Tables with missing and broken rules, slanted ones, dots, specks, and text across the ruling.
 DrawnPage random_table(std::mt19937& random) {
     const auto any = [&](int below) { return static_cast<int>(random() % unsigned(below)); };
