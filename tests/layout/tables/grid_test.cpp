@@ -278,5 +278,19 @@ TEST(CellDivision, SharesTheContentsOut) {
     EXPECT_EQ(behind->white_head->saved_x0, 2);
 }
 
+// In a slanted table text lies off the row that its part was given.
+TEST(CellDivision, KeepsTextBesideTheRow) {
+    DrawnPage page(800, 800, 300);
+    OpenedPage opened(page);
+    Grid grid(2, 1, 100);
+    RectBlock* part = grid.add(1, 1, 2, 1);
+    part->white_head->y1 = 50;
+    cell_append_cc(1, new_text(rect(120, 49, 160, 70)), part);
+    cell_append_cc(1, new_text(rect(20, 49, 60, 50)), part);  // a rest of the ruling
+    RectBlock* behind = cell_division(grid.form.cols, part, 1);
+    EXPECT_EQ(part->text_count, 0);
+    EXPECT_EQ(behind->text_count, 1);
+}
+
 }  // namespace
 }  // namespace nuv::layout
