@@ -1,7 +1,6 @@
 // Text around pictures: the empty band between two sections, and the spreading of a picture's
-
-#include "layout/sections/measure/measure.h"
 // neighbourhood along the lines of text that lies at it.
+#include "layout/sections/measure/measure.h"
 
 namespace nuv::layout {
 namespace {

@@ -1,10 +1,9 @@
 // Who stands in the way of a merge: the first other section that meets the rectangle around two.
-
+//
+// Text sections are asked before the non-text ones, among which titles count as text.
 #include <algorithm>
 
 #include "layout/sections/measure/measure.h"
-//
-// Text sections are asked before the non-text ones, among which titles count as text.
 
 namespace nuv::layout {
 namespace {
