@@ -15,17 +15,6 @@ constexpr uint16_t kBilevelWithPalette = 129;
 constexpr uint16_t kCompressedMmr = 1, kCompressedJpeg = 40;
 constexpr uint32_t kMaskPalette = 36;
 
-/// Closes an item whose `size` bytes of data were written at the record's end.
-void finish_item(uint8_t* record, uint8_t* item, uint32_t kind, uint32_t size) {
-    const uint32_t offset = daof_used(record);
-    const uint32_t total = round_up4(size);
-    std::memset(record + offset + size, 0, total - size);
-    put_u32(record + offset, total);
-    put_u32(item, kind);
-    put_u32(item + 4, offset);
-    put_u32(record, offset + total);
-}
-
 }  // namespace
 
 void text2picblock(uint8_t* entry) {
@@ -51,6 +40,16 @@ void write_mask_header(uint8_t* data, const MaskHeader& header) {
     painted[0] = header.order == kOrderBgr ? c.b : c.r;
     painted[1] = c.g;
     painted[2] = header.order == kOrderBgr ? c.r : c.b;
+}
+
+void finish_item(uint8_t* record, uint8_t* item, uint32_t kind, uint32_t size) {
+    const uint32_t offset = daof_used(record);
+    const uint32_t total = round_up4(size);
+    std::memset(record + offset + size, 0, total - size);
+    put_u32(record + offset, total);
+    put_u32(item, kind);
+    put_u32(item + 4, offset);
+    put_u32(record, offset + total);
 }
 
 int addImageMMR(uint8_t* record, uint32_t capacity, int x, uint8_t* item, const TBM& image) {

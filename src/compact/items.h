@@ -110,6 +110,9 @@ struct MaskHeader {
 };
 void write_mask_header(uint8_t* data, const MaskHeader& header);
 
+/// Closes an item whose `size` bytes of data were written at the record's end.
+void finish_item(uint8_t* record, uint8_t* item, uint32_t kind, uint32_t size);
+
 /// Appends a mask as the data of `item`, which is chained already. The image is of type kTypeMask,
 /// with its colour as the second palette entry, or of type kTypeBilevel: black. Its first column is
 /// page column x with the three low bits cleared. 0, -104, -101, -1010 or -397: MMR failed.

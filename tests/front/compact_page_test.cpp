@@ -8,6 +8,7 @@
 #include "front/results.h"
 #include "ocr/recognition.h"
 #include "support/letter_page.h"
+#include "support/plugin.h"
 
 namespace nuv {
 namespace {
@@ -17,18 +18,21 @@ ModeTable compact_mode() {
     return nuvcv2_mode;
 }
 
-TEST(CompactPage, StaysInsideTheCallersBuffer) {
+/// Pages of every capacity up to one that is surely enough.
+void expect_exact_buffers(int page_type, uint32_t language, uint32_t enough) {
+    SCOPED_TRACE(page_type);
     const ModeTable mode = compact_mode();
     test::LetterPage drawn(100, 60);
     drawn.write({"AN ANT"}, 10, 10, 2);
     const test::Bytes original(pixels(drawn.gray()), pixels(drawn.gray()) + 100 * 60);
     int made = 0;
-    for (uint32_t capacity = 0; capacity < 1200; capacity += capacity < 200 ? 1 : 9) {
+    for (uint32_t capacity = 0; capacity < enough; capacity += capacity < 200 ? 1 : 9) {
         test::Bytes canvas = original;  // the page's pixels are used up
         TBM image = drawn.gray();
         image.data = canvas.data();
         const std::unique_ptr<uint8_t[]> buffer(new uint8_t[capacity]);
-        const int result = KZ_spmakeTYPE2(image, nullptr, buffer.get(), capacity, kNoOcr, mode);
+        const int result =
+            build_page(page_type, image, nullptr, buffer.get(), capacity, language, mode);
         if (result == 0) {
             ++made;
             EXPECT_LE(nuvpage_size(buffer.get()), capacity);
@@ -39,6 +43,16 @@ TEST(CompactPage, StaysInsideTheCallersBuffer) {
         }
     }
     EXPECT_GT(made, 0);
+}
+
+TEST(CompactPage, StaysInsideTheCallersBuffer) {
+    expect_exact_buffers(2, kNoOcr, 1200);
+}
+
+TEST(LayerPage, StaysInsideTheCallersBuffer) {
+    expect_exact_buffers(3, kNoOcr, 600);
+    const test::Plugin european("european");
+    expect_exact_buffers(3, NUV_LANG_ENGLISH, 4000);
 }
 
 TEST(CompactPage, RefusesWhatItCannotStoreAndLeavesThePixels) {
