@@ -39,11 +39,13 @@ constexpr int cut_width(int x, int width) {
     return ((x + width - 1) / 8 - x / 8 + 1) * 8;
 }
 
-/// A cut-out that holds only the pixels of the rectangle, at its place.
-inline OwnRaster rbm_duplicate(const RBM& page, const AreaRect& r) {
+/// A cut-out that holds only the pixels of the rectangle, at its place. It begins at a whole byte;
+/// from an image of `scale` times the page's resolution, at a whole byte of the page.
+inline OwnRaster rbm_duplicate(const RBM& page, const AreaRect& r, int scale = 1) {
     if (r.width < 1 || r.height < 1) return {};
-    OwnRaster cut = rbm_create(cut_width(r.x, r.width), r.height, 1, page.resolution);
-    cut.origin = {r.x & ~7, r.y};
+    const int left = r.x / (8 * scale) * (8 * scale);
+    OwnRaster cut = rbm_create(cut_width(left, r.x - left + r.width), r.height, 1, page.resolution);
+    cut.origin = {left, r.y};
     if (cut.pixels) rbm_copyblock(page, cut.raster, r, cut.origin);
     return cut;
 }

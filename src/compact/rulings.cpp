@@ -39,7 +39,7 @@ AreaRect clipped(const AreaRect& r, const AreaRect& limits) {
 OwnRaster cut_rulings(const RBM& page, const TreeLeaf& leaf, int scale, const NrObj* specks) {
     const AreaRect table =
         clipped(scaled(entry_rect(leaf.entry), scale), {0, 0, page.width, page.height});
-    OwnRaster cut = rbm_duplicate(page, table);
+    OwnRaster cut = rbm_duplicate(page, table, scale);
     if (!cut.pixels) return cut;
 
     // Blocks may reach out of their table.

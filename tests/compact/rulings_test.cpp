@@ -9,6 +9,7 @@
 #include "compact/background.h"
 #include "compact/items.h"
 #include "compress/adapters.h"
+#include "compress/mmr.h"
 
 namespace nuv {
 namespace {
@@ -72,6 +73,33 @@ TEST(Rulings, StayAloneInTheirMaskAndLeaveTheBackground) {
     EXPECT_EQ(p.at(26, 50), 200);
     EXPECT_EQ(p.at(50, 40), 200) << "text";
     EXPECT_EQ(p.at(20, 50), 200) << "outside the table";
+}
+
+TEST(Rulings, OfALargerTextImageLieInTheSamePlace) {
+    TablePage p;
+    constexpr int kLargeRow = 2 * kRow;
+    std::vector<uint8_t> bits(kLargeRow * 2 * kHeight);
+    for (int y = 0; y < 2 * kHeight; ++y)
+        for (int x = 0; x < 2 * kWidth; ++x)
+            if (p.bits[y / 2 * kRow + x / 16] >> (7 - x / 2 % 8) & 1)
+                bits[y * kLargeRow + x / 8] |= 0x80 >> x % 8;
+    const RBM large{bits.data(), kLargeRow, 2 * kWidth, 2 * kHeight, 600, kKindBilevel};
+    CompMode mode{};
+    mode.table_image_scale = 2;
+    ASSERT_EQ(extractFTableImages(p.record.data(), kCapacity, p.colour, p.page, &large,
+                                  kznrInitObj(large).get(), mode),
+              0);
+    const uint8_t* item = first_item(p.record.data(), daof_entry(p.record.data(), 1));
+    const uint8_t* mask = item_data(p.record.data(), item);
+    const int row = get_u16(mask + 6), height = get_u16(mask + 8);
+    std::vector<uint8_t> shown(static_cast<size_t>(row * height));
+    ASSERT_EQ(decode_mmr(mask + kMaskHeaderSize, get_u32(mask) - kMaskHeaderSize, 8 * row, height,
+                         shown.data(), row),
+              height);
+    const int left = 2 * (21 - get_u16(mask + 4));  // of the table's edge in the mask
+    const auto black = [&](int x) { return shown[80 * row + x / 8] >> (7 - x % 8) & 1; };
+    EXPECT_FALSE(black(left - 1));
+    EXPECT_TRUE(black(left));
 }
 
 TEST(Rulings, StayInTheBackgroundWhenAMaskFails) {
