@@ -1,0 +1,156 @@
+// Finds the colours of a page's text, block by block. Then blocks whose only colours are almost the
+// same get one, so that a page has one black and one red, and they can share a mask.
+#include "compact/text_colour.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <new>
+
+#include "common/daof.h"
+#include "common/results.h"
+
+namespace nuv {
+namespace {
+
+/// Photographs have grain that is cut like letters, but hardly differs from what is around it.
+bool is_grain(const MccObj& block) {
+    constexpr int kLeastContrast = 40;
+    if (!has_paper_colour(block.entry)) return false;
+    const Rgb text = block.colours[0], paper = paper_colour(block.entry);
+    return std::abs(text.r - paper.r) < kLeastContrast &&
+           std::abs(text.g - paper.g) < kLeastContrast &&
+           std::abs(text.b - paper.b) < kLeastContrast;
+}
+
+/// What the block's text is made of: an answer of nuvmccGetColors, or an error.
+int find_colours(MccObj& block, const OsegObj& characters) {
+    if (const int failed = RectInfoInit(block, characters)) return failed;
+    int result = DoIsThisChar(block);
+    if (result == 0) {
+        result = kPictureColours;
+    } else if (result > 0) {
+        RectInfoInitAgain(block);
+        result = nuvmccGetColors(block);
+        if (result == kOneColour && is_grain(block)) result = kPictureColours;
+        const int failed = DeleteNonTextRects(block);
+        if (result > 0 && failed != 0) result = failed;
+    }
+    RectInfoTerm(block);
+    return result;
+}
+
+/// Writes the block's colours into its entry, several also as a palette item. 0 or -101.
+int setColorPalette(uint8_t* record, uint32_t capacity, const MccObj& block) {
+    uint8_t* entry = block.entry;
+    set_text_colour(entry, block.colours[0]);
+    if (block.colour_count == 1) {
+        set_colour_key(entry, block.key);
+        set_colour_class(entry, kClassOneColour);
+        return 0;
+    }
+
+    const uint32_t count = static_cast<uint32_t>(block.colour_count);
+    const uint32_t size = kPaletteHeaderSize + palette_bytes(count);
+    if (uint64_t{daof_used(record)} + kDaofItemSize + size > capacity) return kBufferTooSmall;
+    uint8_t* item = incDAOF(record, capacity, kDaofItemSize, daof_chain_end(record, entry), true);
+    put_u32(item, kItemPalette);
+    uint8_t* palette = incDAOF(record, capacity, static_cast<int32_t>(size), item + 4, true);
+    put_u32(palette, size);
+    put_u32(palette + 4, palette_bytes(count));
+    put_u16(palette + 8, count);
+    put_u16(palette + 10, kOrderBgr);
+    uint8_t* to = palette + kPaletteHeaderSize;
+    for (uint32_t i = 0; i < count; ++i) {
+        const Rgb colour = block.colours[i];
+        *to++ = colour.b, *to++ = colour.g, *to++ = colour.r;
+    }
+    set_colour_class(entry, kClassPalette);
+    return 0;
+}
+
+// ---- One colour for blocks of almost the same.
+
+struct ColouredBlock {
+    int key;
+    uint8_t* entry;
+};
+
+/// Numbers the regions of colours that count as one.
+int encode_ccv(ColourKey key) {
+    const int y = key.y < 64 ? 0 : key.y < 128 ? 1 : key.y < 196 ? 2 : 3;
+    const auto bin = [](int chroma) {
+        return chroma < -65 ? 0 : chroma < -15 ? 1 : chroma < 15 ? 2 : chroma < 65 ? 3 : 4;
+    };
+    return bin(key.cb) * 32 + bin(key.cr) * 4 + y;
+}
+
+/// Gives the blocks their mean colour by area.
+void setAverageColor(const ColouredBlock* first, const ColouredBlock* end) {
+    int64_t r = 0, g = 0, b = 0, total = 0;
+    for (const ColouredBlock* block = first; block != end; ++block) {
+        const AreaRect rect = entry_rect(block->entry);
+        const int64_t weight = int64_t{rect.width} * rect.height;
+        const Rgb colour = text_colour(block->entry);
+        r += weight * colour.r, g += weight * colour.g, b += weight * colour.b;
+        total += weight;
+    }
+    if (total == 0) return;
+    const Rgb mean{static_cast<uint8_t>(r / total), static_cast<uint8_t>(g / total),
+                   static_cast<uint8_t>(b / total)};
+    for (const ColouredBlock* block = first; block != end; ++block)
+        set_text_colour(block->entry, mean);
+}
+
+int reductColors(uint8_t* record, uint32_t page_kind) {
+    constexpr int kSameGray = 24;
+    const bool colour = page_kind == kKindColour;
+    const uint32_t entries = daof_entry_count(record);
+    const std::unique_ptr<ColouredBlock[]> blocks(new (std::nothrow) ColouredBlock[entries]);
+    if (!blocks) return kComposeNoMemory;
+    ColouredBlock* end = blocks.get();
+    for (uint32_t i = 0; i < entries; ++i) {
+        uint8_t* entry = daof_entry(record, i);
+        if (colour_class(entry) != kClassOneColour) continue;
+        const ColourKey key = colour_key(entry);
+        *end++ = {colour ? encode_ccv(key) : key.y, entry};
+    }
+    std::sort(blocks.get(), end,
+              [](const ColouredBlock& a, const ColouredBlock& b) { return a.key < b.key; });
+
+    for (const ColouredBlock* first = blocks.get(); first != end;) {
+        const int last_key = first->key + (colour ? 0 : kSameGray);
+        const ColouredBlock* next =
+            std::find_if(first, static_cast<const ColouredBlock*>(end),
+                         [last_key](const ColouredBlock& block) { return block.key > last_key; });
+        if (next - first > 1) setAverageColor(first, next);
+        first = next;
+    }
+    return 0;
+}
+
+}  // namespace
+
+int KZ_colorizeDAOF(uint8_t* record, uint32_t capacity, const RBM& colour, const RBM& page,
+                    uint8_t* segments) {
+    MccObj block = nuvmccInitObj(colour, page);
+    for (uint32_t i = 0; i < daof_entry_count(record); ++i) {
+        uint8_t* entry = daof_entry(record, i);
+        if (!is_text_kind(entry_kind(entry))) continue;
+        block.entry = entry;
+
+        int result = 0;
+        const auto characters = nuvosegMakeObj(record, segments, entry, &result);
+        if (result != 0) return result;
+        result = characters ? find_colours(block, *characters) : kPictureColours;
+        if (result < 0) return result;
+
+        set_colour_class(entry, kClassNone);
+        if (result == kPictureColours)
+            text2picblock(entry);
+        else if (const int failed = setColorPalette(record, capacity, block))
+            return failed;
+    }
+    return reductColors(record, colour.kind);
+}
+
+}  // namespace nuv
