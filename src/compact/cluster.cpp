@@ -188,7 +188,7 @@ bool get_fgcolor(Search& search) {
         entry.mean = mean_around(block, peak);
         if (search.reversed && is_tinted_white(block.entry, entry.mean)) entry.colour = {255, 0, 0};
 
-        const ColourEntry* end = search.entries + search.entry_count;
+        ColourEntry* const end = search.entries + search.entry_count;
         const ColourEntry* similar = std::find_if(
             search.entries, end,
             [&](const ColourEntry& other) { return compare_with(entry, other, search.reversed); });

@@ -1,0 +1,212 @@
+#include "compact/text_colour.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "common/daof.h"
+#include "common/results.h"
+
+namespace nuv {
+namespace {
+
+/// A line of letters on a white page of 300 dpi, each in a colour of its own.
+struct ColourLine {
+    static constexpr int kPitch = 40, kHeight = 60;
+    struct Letter {
+        Rgb colour;
+        int size = 20;
+    };
+
+    int width, scale;
+    std::vector<uint8_t> bits, pixels, segments, record;
+    RBM page, colour;
+
+    /// At scale 2 the colour page has half the 1-bit page's resolution.
+    explicit ColourLine(const std::vector<Letter>& letters, int colour_scale = 1)
+        : width(kPitch * static_cast<int>(letters.size())),
+          scale(colour_scale),
+          bits(static_cast<size_t>(width / 8 * kHeight)),
+          pixels(static_cast<size_t>(3 * width / scale * (kHeight / scale)), 255),
+          segments(2048),
+          record(1024),
+          page{bits.data(), width / 8, width, kHeight, 300, kKindBilevel},
+          colour{pixels.data(),   3 * width / scale, width / scale,
+                 kHeight / scale, 300 / scale,       kKindColour} {
+        put_u32(record.data(), kDaofHeaderSize + kDaofEntrySize);
+        put_u16(&record[4], 1);
+        put_u16(entry() + 10, kBlockText);
+        set_entry_rect(entry(), {0, 0, width, kHeight});
+        set_segment_offset(entry(), 16);
+        uint8_t* text = &segments[16];
+        put_u16(text + 6, 1);
+        put_u16(recognition_line(text, 0), static_cast<uint32_t>(letters.size()));
+        for (size_t i = 0; i < letters.size(); ++i)
+            draw(letters[i], static_cast<int>(i));
+    }
+
+    uint8_t* entry() { return daof_entry(record.data(), 0); }
+    uint8_t* character(int i) {
+        return recognition_characters(&segments[16]) + kRecognitionCharacterSize * i;
+    }
+
+    void draw(const Letter& letter, int i) {
+        const int x0 = kPitch * i + 3, y0 = 5;
+        put_u16(character(i), static_cast<uint32_t>(x0));
+        put_u16(character(i) + 2, y0);
+        put_u16(character(i) + 4, static_cast<uint32_t>(letter.size));
+        put_u16(character(i) + 6, static_cast<uint32_t>(letter.size));
+        for (int y = y0; y < y0 + letter.size; ++y)
+            for (int x = x0; x < x0 + letter.size; ++x) {
+                bits[y * page.bytes_per_line + x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
+                uint8_t* p = &pixels[y / scale * colour.bytes_per_line + 3 * (x / scale)];
+                p[0] = letter.colour.b, p[1] = letter.colour.g, p[2] = letter.colour.r;
+            }
+    }
+
+    /// The answer of the search, with the characters numbered and the colours in `block`.
+    int search(MccObj& block) {
+        int error = 0;
+        const auto tree = nuvosegMakeObj(record.data(), segments.data(), entry(), &error);
+        block = nuvmccInitObj(colour, page);
+        block.entry = entry();
+        EXPECT_EQ(RectInfoInit(block, *tree), 0);
+        return nuvmccGetColors(block);
+    }
+    std::vector<int> numbers(int count) {
+        std::vector<int> result;
+        for (int i = 0; i < count; ++i)
+            result.push_back(character(i)[kCharacterColour]);
+        return result;
+    }
+};
+
+constexpr Rgb kBlack{10, 10, 10}, kRed{200, 20, 20}, kBlue{20, 30, 190}, kGreen{20, 140, 30};
+
+bool near(Rgb a, Rgb b) {
+    return std::abs(a.r - b.r) < 14 && std::abs(a.g - b.g) < 14 && std::abs(a.b - b.b) < 14;
+}
+
+TEST(TextColour, NumbersLettersByColour) {
+    const struct {
+        const char* name;
+        std::vector<ColourLine::Letter> letters;
+        std::vector<int> numbers;
+        std::vector<Rgb> colours;
+    } cases[] = {
+        {"black", {{kBlack}, {kBlack}}, {1, 1}, {kBlack}},
+        {"gray text darkens", {{{120, 120, 120}}, {{90, 90, 90}}}, {1, 1}, {{50, 50, 50}}},
+        {"light gray does not", {{{190, 190, 190}}, {{170, 170, 170}}}, {1, 1}, {{170, 170, 170}}},
+        {"red only", {{kRed}, {kRed}}, {1, 1}, {kRed}},
+        {"several",
+         {{kRed}, {kBlack}, {kBlue}, {kBlue}, {kGreen}},
+         {4, 1, 2, 2, 3},
+         {kBlack, kBlue, kGreen, kRed}},
+        {"a dot takes the colour before it",
+         {{kBlack}, {kRed, 8}, {kBlue}, {kRed, 8}},
+         {1, 1, 2, 2},
+         {{41, 41, 41}, kBlue}},
+    };
+    for (const auto& c : cases)
+        for (const int scale : {1, 2}) {
+            SCOPED_TRACE(c.name + std::string(scale == 2 ? ", half size" : ""));
+            ColourLine line(c.letters, scale);
+            MccObj block;
+            ASSERT_EQ(line.search(block), c.colours.size() == 1 ? kOneColour : kSeveralColours);
+            EXPECT_EQ(line.numbers(static_cast<int>(c.letters.size())), c.numbers);
+            ASSERT_EQ(block.colour_count, static_cast<int>(c.colours.size()));
+            for (size_t i = 0; i < c.colours.size(); ++i)
+                EXPECT_TRUE(near(block.colours[i], c.colours[i]))
+                    << i << ": " << int(block.colours[i].r) << ' ' << int(block.colours[i].g) << ' '
+                    << int(block.colours[i].b);
+        }
+}
+
+TEST(TextColour, TooManyColoursAreAPicture) {
+    ColourLine line({{kBlack},
+                     {{200, 20, 20}},
+                     {{20, 30, 190}},
+                     {{20, 140, 30}},
+                     {{230, 200, 0}},
+                     {{230, 0, 230}},
+                     {{0, 220, 230}},
+                     {{255, 120, 0}},
+                     {{110, 0, 200}},
+                     {{120, 255, 0}}});
+    MccObj block;
+    EXPECT_EQ(line.search(block), kPictureColours);
+}
+
+TEST(TextColour, SeveralColoursNeedRoomForTheirPalette) {
+    ColourLine line({{kBlack}, {kRed}, {kBlack}, {kRed}});
+    const uint32_t used = daof_used(line.record.data());
+    const ColourLine fresh = line;
+    const auto colorize = [&](uint32_t capacity) {
+        return KZ_colorizeDAOF(line.record.data(), capacity, line.colour, line.page,
+                               line.segments.data());
+    };
+    EXPECT_EQ(colorize(used + 43), kBufferTooSmall);
+    EXPECT_EQ(daof_used(line.record.data()), used);
+    line.record = fresh.record;
+    ASSERT_EQ(colorize(used + 44), 0);
+    EXPECT_EQ(colour_class(line.entry()), kClassPalette);
+    const uint8_t* item = first_item(line.record.data(), line.entry());
+    ASSERT_TRUE(item);
+    EXPECT_EQ(item_kind(item), kItemPalette);
+    EXPECT_EQ(get_u16(item_data(line.record.data(), item) + 8), 2);
+    EXPECT_TRUE(daof_valid(line.record.data(), used + 44));
+}
+
+TEST(TextColour, GrainOfAPhotographBecomesAPicture) {
+    for (const bool grain : {false, true}) {
+        ColourLine line({{{150, 100, 70}}, {{150, 100, 70}}, {{150, 100, 70}}, {{150, 100, 70}}});
+        if (grain)
+            for (size_t i = 0; i < line.pixels.size(); i += 3)
+                if (line.pixels[i] == 255)
+                    line.pixels[i] = 100, line.pixels[i + 1] = 130, line.pixels[i + 2] = 180;
+        ASSERT_EQ(
+            KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()),
+            0);
+        EXPECT_EQ(entry_kind(line.entry()), grain ? kBlockPicture : kBlockText);
+        EXPECT_EQ(colour_class(line.entry()), grain ? kClassNone : kClassOneColour);
+    }
+}
+
+TEST(TextColour, BlocksOfSimilarGraysGetTheirMeanByArea) {
+    std::vector<uint8_t> bits(16 * 40), gray(128 * 40, 255), segments(2048), record(1024);
+    const RBM page{bits.data(), 16, 128, 40, 300, kKindBilevel};
+    const RBM colour{gray.data(), 128, 128, 40, 300, kKindGray};
+    put_u32(record.data(), kDaofHeaderSize + 3 * kDaofEntrySize);
+    put_u16(&record[4], 3);
+    const struct {
+        AreaRect r;
+        uint8_t level;
+    } blocks[] = {{{8, 8, 10, 10}, 100}, {{24, 8, 30, 10}, 120}, {{64, 8, 10, 10}, 125}};
+    for (uint32_t i = 0; i < 3; ++i) {
+        const AreaRect r = blocks[i].r;
+        uint8_t* entry = daof_entry(record.data(), i);
+        uint8_t* text = &segments[16 + 100 * i];
+        put_u16(entry + 10, kBlockText);
+        set_entry_rect(entry, r);
+        set_segment_offset(entry, 16 + 100 * i);
+        put_u16(text + 6, 1);
+        put_u16(recognition_line(text, 0), 1);
+        uint8_t* character = recognition_characters(text);
+        put_u16(character, static_cast<uint32_t>(r.x));
+        put_u16(character + 2, static_cast<uint32_t>(r.y));
+        put_u16(character + 4, static_cast<uint32_t>(r.width));
+        put_u16(character + 6, static_cast<uint32_t>(r.height));
+        for (int y = r.y; y < r.y + r.height; ++y)
+            for (int x = r.x; x < r.x + r.width; ++x) {
+                bits[y * 16 + x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
+                gray[y * 128 + x] = blocks[i].level;
+            }
+    }
+    ASSERT_EQ(KZ_colorizeDAOF(record.data(), 1024, colour, page, segments.data()), 0);
+    const uint8_t expected[] = {115, 115, 125};
+    for (uint32_t i = 0; i < 3; ++i)
+        EXPECT_EQ(text_colour(daof_entry(record.data(), i)).g, expected[i]);
+}
+
+}  // namespace
+}  // namespace nuv
