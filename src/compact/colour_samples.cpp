@@ -26,21 +26,23 @@ class StrokeCores {
         return rows_ != nullptr;
     }
 
-    /// Calls visit(x, y) with the page's column and row of each such pixel.
+    /// Calls visit(x, y) with the page's column and row of each such pixel. With `cells`, of those
+    /// only that fill a cell of 2 x 2 pixels, if any do.
     template <typename Visit>
-    void for_each(const RBM& page, const RectInfo& piece, Visit visit) {
+    void for_each(const RBM& page, const RectInfo& piece, bool cells, Visit visit) {
         if (piece.width < 1 || piece.height < 1) return;
         const size_t n = words(piece);
         thin_rows(page, piece, n);
-        for (int i = 0; i < piece.height; ++i) {
-            const uint64_t* row = &rows_[static_cast<size_t>(i) * n];  // two rows above
-            for (size_t k = 0; k < n; ++k, ++row) {
-                uint64_t cores = without_ends(row[0], row[n], row[2 * n], row[3 * n], row[4 * n]);
-                for (; cores; cores &= ~(uint64_t{1} << 63 >> std::countl_zero(cores)))
-                    visit((piece.x & ~7) + static_cast<int>(64 * k) + std::countl_zero(cores),
-                          piece.y + i);
-            }
-        }
+        thin_columns(piece, n);
+        if (cells) keep_cells(piece, n);
+        const uint64_t* word = rows_.get();
+        for (int y = piece.y; y < piece.y + piece.height; ++y)
+            for (size_t k = 0; k < n; ++k)
+                for (uint64_t cores = *word++; cores;) {
+                    const int bit = std::countl_zero(cores);
+                    cores &= ~(uint64_t{1} << 63 >> bit);
+                    visit((piece.x & ~7) + static_cast<int>(64 * k) + bit, y);
+                }
     }
 
   private:
@@ -76,6 +78,34 @@ class StrokeCores {
                 before = here;
             }
         }
+    }
+
+    /// Moves the rows to the buffer's start on the way.
+    void thin_columns(const RectInfo& piece, size_t n) {
+        uint64_t* row = rows_.get();  // two rows above
+        for (size_t k = n * static_cast<size_t>(piece.height); k > 0; --k, ++row)
+            *row = without_ends(row[0], row[n], row[2 * n], row[3 * n], row[4 * n]);
+    }
+
+    /// Where the colours come from a page of half the size, the pixels there that are ink all over
+    /// are free of paper.
+    void keep_cells(const RectInfo& piece, size_t n) {
+        constexpr uint64_t kEven = 0xAAAAAAAAAAAAAAAA;  // columns, from the left
+        const auto in_cells = [&](int i, size_t k) -> uint64_t {
+            const int partner = ((piece.y + i) ^ 1) - piece.y;
+            if (partner < 0 || partner >= piece.height) return 0;
+            const uint64_t both =
+                rows_[static_cast<size_t>(i) * n + k] & rows_[static_cast<size_t>(partner) * n + k];
+            return both & ((both & kEven) >> 1 | (both & ~kEven) << 1);
+        };
+        const auto for_each_word = [&](auto visit) {
+            for (int i = 0; i < piece.height; ++i)
+                for (size_t k = 0; k < n; ++k)
+                    visit(rows_[static_cast<size_t>(i) * n + k], in_cells(i, k));
+        };
+        uint64_t any = 0;
+        for_each_word([&](uint64_t, uint64_t cells) { any |= cells; });
+        if (any) for_each_word([&](uint64_t& word, uint64_t cells) { word = cells; });
     }
 
     std::unique_ptr<uint64_t[]> rows_;
@@ -121,7 +151,7 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
     if (large) spread = {};
     int64_t r = 0, g = 0, b = 0;
     int count = 0;
-    cores.for_each(block.page, piece, [&](int x, int y) {
+    cores.for_each(block.page, piece, half, [&](int x, int y) {
         const int column = std::min(x >> half, colour.width - 1);
         const int row = std::min(y >> half, colour.height - 1);
         const uint8_t* line = colour.data + static_cast<ptrdiff_t>(row) * colour.bytes_per_line;

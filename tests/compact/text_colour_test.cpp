@@ -122,6 +122,24 @@ TEST(TextColour, NumbersLettersByColour) {
         }
 }
 
+// At half the size its hairlines are mixed with paper, but the letter is black all the same.
+TEST(TextColour, ALargeLetterWithHairlinesHasOneColour) {
+    constexpr int kSize = 52;
+    ColourLine line({{kBlack, kSize}, {kBlack, 0}}, 2);
+    for (int y = 5; y < 5 + kSize; ++y)
+        for (int x = 30; x < 3 + kSize; ++x) {
+            const bool ink = x > 32 && (x % 6 == 5 || x % 6 == 0);
+            if (!ink) line.bits[y * line.page.bytes_per_line + x / 8] &= ~(0x80 >> x % 8);
+            const int paper = x % 6 == 2 || x % 6 == 3 ? 255 : 130;
+            for (int c = 0; c < 3; ++c)
+                line.pixels[y / 2 * line.colour.bytes_per_line + 3 * (x / 2) + c] =
+                    static_cast<uint8_t>(paper);
+        }
+    MccObj block;
+    EXPECT_EQ(line.search(block), kOneColour);
+    EXPECT_TRUE(near(block.colours[0], kBlack));
+}
+
 TEST(TextColour, TooManyColoursAreAPicture) {
     ColourLine line({{kBlack},
                      {{200, 20, 20}},

@@ -162,6 +162,43 @@ TEST_F(RecognitionRoad, TheSecondPassReadsReversedText) {
     EXPECT_EQ(words_in(text_of("page.txt")), joined(page.words()));
 }
 
+/// A gray page in colours: blue on yellow, and below `dark` white on green. Rows have no filler.
+Bytes coloured(const TBM& gray, int dark) {
+    constexpr uint8_t kInk[2][3] = {{150, 40, 20}, {255, 255, 255}};
+    constexpr uint8_t kPaper[2][3] = {{120, 230, 250}, {50, 90, 30}};
+    Bytes colours;
+    for (int y = 0; y < gray.height; ++y)
+        for (int x = 0; x < gray.width; ++x)
+            for (int c = 0; c < 3; ++c) {
+                const bool paper = pixels(gray)[int64_t{y} * gray.bytes_per_line + x] > 127;
+                colours.push_back((paper ? kPaper : kInk)[y >= dark][c]);
+            }
+    return colours;
+}
+
+TEST_F(RecognitionRoad, ACompactPageHasItsTextTwice) {
+    const Plugin european("european");
+    LetterPage page(1747, 2479);  // odd, for what is halved
+    page.write(kSecond, 201, page.write(kFirst, 201, 201).height + 281);
+    const Bytes scan = coloured(page.gray(), 835);
+    for (const uint32_t type : {NUV_PAGE_COMPACT, NUV_PAGE_COMPACT_HALVED}) {
+        SCOPED_TRACE(type);
+        Bytes canvas = scan;
+        const TBM image{canvas.data(), 3 * 1747, 1747, 2479, 300, 300, kTypeColour, 0, nullptr};
+        ASSERT_GE(NUVC_modeset(type, NUV_LANG_ENGLISH), 0);
+        ASSERT_EQ(NUVC_exopen(path("page.pdf").c_str(), NUV_OPT_OCR, NUV_FOCUS_SECOND_PASS), 0);
+        ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
+        ASSERT_EQ(NUVC_close(), 0);
+        const Bytes pdf = test::read_file(path("page.pdf"));
+        expect_searchable(pdf, page.words());
+        // What is left in the background is paper: the ink is in masks.
+        if (const auto list =
+                test::ask_about(pdf, "pdfimages -list $PDF | awk '{print $3, $13}'")) {
+            EXPECT_EQ(*list, "type x-ppi\n \nimage 150\nstencil 300\nstencil 300\n");
+        }
+    }
+}
+
 TEST_F(RecognitionRoad, AMissingPieceFailsTheOpeningOnly) {
     constexpr uint32_t kBoth = NUV_LANG_ENGLISH | NUV_LANG_JAPANESE;
     ASSERT_EQ(NUVC_changepath((path("") + "dictionaries/").c_str()), 0);
