@@ -64,8 +64,23 @@ struct Sums {
     }
 };
 
-int local_direction(const OcrImage& image, const AreaRect& area, int doubted_vertical,
-                    int* direction, int* size) {
+/// Spread of a profile between its first and last inked counters; -1 when there is too little.
+int64_t trimmed_spread(const uint16_t* profile, int n, int64_t weight) {
+    while (n > 0 && profile[n - 1] == 0)
+        n--;
+    while (n > 0 && *profile == 0) {
+        profile++;
+        n--;
+    }
+    if (n <= 4) return -1;
+    const Sums sums(profile, n);
+    if (sums.sum / n <= 1) return -1;
+    return sums.spread(n, weight);
+}
+
+}  // namespace
+
+int ocrImgdirLocal(const OcrImage& image, const AreaRect& area, int* direction, int* size) {
     int first_byte = area.x / 8 + 1, last_byte = (area.x + area.width - 1) / 8;
     if (area.width > kMaxSide) {
         const int margin = (area.width - kMaxSide) / 2;
@@ -116,34 +131,10 @@ int local_direction(const OcrImage& image, const AreaRect& area, int doubted_ver
         *size = *direction == 1 ? area.width : row_size;
     } else {
         *direction = 1;
-        if (area.height < 2 * column_size) *direction = few_runs ? by_runs : doubted_vertical;
+        if (area.height < 2 * column_size) *direction = few_runs ? by_runs : 0;
         *size = *direction == 1 ? column_size : area.height;
     }
     return 0;
-}
-
-/// Spread of a profile between its first and last inked counters; -1 when there is too little.
-int64_t trimmed_spread(const uint16_t* profile, int n, int64_t weight) {
-    while (n > 0 && profile[n - 1] == 0)
-        n--;
-    while (n > 0 && *profile == 0) {
-        profile++;
-        n--;
-    }
-    if (n <= 4) return -1;
-    const Sums sums(profile, n);
-    if (sums.sum / n <= 1) return -1;
-    return sums.spread(n, weight);
-}
-
-}  // namespace
-
-int img_dir(const OcrImage& image, const AreaRect& area, int* direction, int* size) {
-    return local_direction(image, area, 1, direction, size);
-}
-
-int ocrImgdirLocal(const OcrImage& image, const AreaRect& area, int* direction, int* size) {
-    return local_direction(image, area, 0, direction, size);
 }
 
 int ocrImgdirPage(const OcrImage& image, const AreaRect& area, int* direction) {

@@ -8,9 +8,7 @@
 
 namespace nuv {
 
-/// As the layout engine asks for its text sections. `size` is a typical line thickness in pixels.
-int img_dir(const OcrImage& image, const AreaRect& area, int* direction, int* size);
-/// As reading order and skew measurement ask: a doubtful vertical verdict turns horizontal.
+/// `size` is a typical line thickness in pixels.
 int ocrImgdirLocal(const OcrImage& image, const AreaRect& area, int* direction, int* size);
 /// For areas over 900 pixels both ways: a vote over a grid of tiles.
 int ocrImgdirPage(const OcrImage& image, const AreaRect& area, int* direction);

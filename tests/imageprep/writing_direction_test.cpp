@@ -32,7 +32,7 @@ TEST(WritingDirection, TellsLinesFromColumns) {
             EXPECT_EQ(ocrImgdirAuto(image, area, &direction), 0);
             EXPECT_EQ(direction, vertical) << area.width << " x " << area.height;
             direction = -1;
-            EXPECT_EQ(img_dir(image, area, &direction, &size), 0);
+            EXPECT_EQ(ocrImgdirLocal(image, area, &direction, &size), 0);
             EXPECT_EQ(direction, vertical) << area.width << " x " << area.height;
         }
     }
@@ -48,16 +48,13 @@ TEST(WritingDirection, GivesTheThicknessOfALine) {
     EXPECT_EQ(size, 30);
 }
 
-// Two wide blocks in an area lower than they are wide can't be columns of text; the layout engine
-// still takes them as such.
+// Two wide blocks in an area lower than they are wide can't be columns of text.
 TEST(WritingDirection, DoubtfulColumns) {
     TextPage page(200, 400, 60);
     for (int x : {40, 260})
         for (int y : {0, 30})
             blacken(page, {x, y, 100, 28});
     int direction = -1, size = 0;
-    ASSERT_EQ(img_dir(image_of(page), {0, 0, 400, 60}, &direction, &size), 0);
-    EXPECT_EQ(direction, 1);
     ASSERT_EQ(ocrImgdirLocal(image_of(page), {0, 0, 400, 60}, &direction, &size), 0);
     EXPECT_EQ(direction, 0);
     EXPECT_EQ(size, 60);
@@ -68,7 +65,7 @@ TEST(WritingDirection, LeavesBlankAndTinyAreasUndecided) {
     int direction = 7, size = 7;
     EXPECT_NE(ocrImgdirLocal(image_of(blank), {0, 0, 800, 800}, &direction, &size), 0);
     EXPECT_NE(ocrImgdirLocal(image_of(text), {200, 200, 16, 300}, &direction, &size), 0);
-    EXPECT_NE(img_dir(image_of(text), {200, 200, 300, 9}, &direction, &size), 0);
+    EXPECT_NE(ocrImgdirLocal(image_of(text), {200, 200, 300, 9}, &direction, &size), 0);
     EXPECT_EQ(direction, 7);
     EXPECT_EQ(size, 7);
 }

@@ -48,7 +48,7 @@ void kumi_test(const OcrImage& image, SectionBlock* section, int document_type) 
         const bool in_table = text->parent != nullptr && text->parent->kind == kTable;
         if (!open && !(in_table && text->height >= least_height)) continue;
         int direction = open ? kUndecided : kHorizontal, size;
-        img_dir(image, area_of(*text), &direction, &size);
+        ocrImgdirLocal(image, area_of(*text), &direction, &size);
         text->dir = static_cast<uint8_t>(direction);
     }
     for (SectionBlock* child = section->nt_head; child != nullptr; child = child->next)
