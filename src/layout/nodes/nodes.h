@@ -92,7 +92,13 @@ enum BlockFlag : uint16_t {
     kBrokenTable = 128,
     kStreamTableMade = 0x400,
     kStreamTableSource = 0x800,
+    kCircle = 0x1000,  // a record of a circle, without a rectangle
     kFrameInTable = 0x2000,
+    // With groups of background, where no circles are looked for:
+    kColourFrame = 0x1000,   // a frame, or a table, that stands for a group
+    kGroupPicture = 0x2000,  // a picture that does
+    kWhiteFrame = 0x4000,    // a colour frame of a white group
+    kBorderStripe = 0x8000,  // a rule cut off a picture's border
 };
 
 enum SectionFlag : uint8_t {
@@ -175,6 +181,7 @@ struct RectBlock : Node<RectBlock> {
     // Of a part of a table: the grid columns and rows that its contents span, counted from 1.
     int16_t content_col0, content_col1, content_row0, content_row1;
     int16_t dot_class, dot_lone;  // scratch words of the search for dotted rules
+    int16_t circle_x, circle_y, circle_r, circle_score;  // of a circle, in page pixels
 
     List<RectBlock> texts() { return {text_head, text_tail}; }
     List<RectBlock> nontexts() { return {nt_head, nt_tail}; }
@@ -232,6 +239,7 @@ struct SectionBlock : Node<SectionBlock> {
     int16_t skew;  // 1/100 degree, 30000: not measured; later the text property or border flags
     uint16_t kind;
     uint8_t sflags, tags, dir, overlap;
+    uint8_t color[3], color_kind;  // from groups of background: a text's own, else the ground's
 
     List<RectBlock> blocks() { return {block_head, block_tail}; }
     List<TextLine> lines() { return {line_head, line_tail}; }

@@ -74,9 +74,18 @@ namespace Stage {
 enum Bit : int {
     kLooseTables = 4,       // table tests ask for less, and frames count as tables
     kSmallTables = 5,       // tables of few cells count
+    kSingleCells = 6,       // tables of a single cell count, and noise around cells is ignored
+    kUngroupedWhites = 7,   // the white areas of a block aren't grouped: they make one table
     kBorderlessTables = 8,  // tables are looked for in white areas
+    kDividedWhites = 9,     // before that, large white areas are divided at broken rules
     kWholeCellLines = 10,   // kCellText doesn't cut lines
+    kCircles = 12,          // circles are looked for, and tables get no grid
+    kLargestOnly = 15,      // of very many components the largest are kept
+    kBlocksOnly = 16,       // the analysis ends with the tree of blocks
     kTableText = 17,        // text is cut finer: entries of a table without rules stay apart
+    kMapPixels = 18,        // it ends with the sections, unordered and in map pixels
+    kBackgrounds = 20,      // groups of background make frames and pictures, and give colours
+    kSolidPictures = 21,    // thick solid bars are pictures
     kPlainTables = 22,      // tables get no grid
     kFineGrids = 23,        // the grid of a table also follows faint and short ruling
     kKeepDirections = 24,   // sections don't take over their neighbours' writing direction

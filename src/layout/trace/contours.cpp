@@ -12,25 +12,16 @@ namespace {
 
 constexpr int kDown = 4;  // a trace begins as if it had come from above
 
-/// Buffers for the crossings of one row, and the arena's outline region while the trace runs.
-struct TraceMemory {
-    TraceMemory()
-        : starts(2 * settings.IMAGE_WIDTH + 3, false), ends(2 * settings.IMAGE_WIDTH + 3, false) {
-        bm_ini_houtline();
-    }
-    ~TraceMemory() { bm_quit_houtline(); }
-
-    Scratch<int16_t> starts, ends;
-};
-
 void set_to_pixel(Rect& rect, int x, int y) {
     rect.x0 = rect.x1 = static_cast<int16_t>(x);
     rect.y0 = rect.y1 = static_cast<int16_t>(y);
 }
 
-/// Nothing of an outline lies above its first pixel.
 void include_pixel(Rect& rect, int x, int y) {
-    if (y > rect.y1) rect.y1 = static_cast<int16_t>(y);
+    if (y > rect.y1)
+        rect.y1 = static_cast<int16_t>(y);
+    else if (y < rect.y0)
+        rect.y0 = static_cast<int16_t>(y);  // the trace of a divided hole may begin anywhere on it
     if (x > rect.x1)
         rect.x1 = static_cast<int16_t>(x);
     else if (x < rect.x0)
@@ -85,6 +76,11 @@ uint32_t trace_component(uint8_t** map, int x, int y, Rect& box, CrossingRow* cr
 }
 
 }  // namespace
+
+TraceMemory::TraceMemory()
+    : starts(2 * settings.IMAGE_WIDTH + 3, false), ends(2 * settings.IMAGE_WIDTH + 3, false) {
+    bm_ini_houtline();
+}
 
 void search_one(uint8_t** map, int x, int y, RectBlock* block, const TraceTables& tables) {
     {

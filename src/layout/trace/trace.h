@@ -39,6 +39,14 @@ struct TraceTables {
 TraceTables new_trace_tables();
 void free_trace_tables(const TraceTables& tables);
 
+/// Buffers for the crossings of one row, and the arena's outline region while an outline is made.
+struct TraceMemory {
+    TraceMemory();
+    ~TraceMemory() { bm_quit_houtline(); }
+
+    Scratch<int16_t> starts, ends;
+};
+
 /// One step of a trace: neighbours are numbered 1 to 8, counter-clockwise from the upper left.
 struct Step {
     int8_t dx, dy;
