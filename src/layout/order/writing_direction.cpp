@@ -49,6 +49,10 @@ void kumi_test(const OcrImage& image, SectionBlock* section, int document_type) 
         if (!open && !(in_table && text->height >= least_height)) continue;
         int direction = open ? kUndecided : kHorizontal, size;
         ocrImgdirLocal(image, area_of(*text), &direction, &size);
+        // The pixels of a few digits can look like columns, but no vertical line is wider than
+        // high.
+        if (text->line_head == text->line_tail && text->width > text->height)
+            direction = kHorizontal;
         text->dir = static_cast<uint8_t>(direction);
     }
     for (SectionBlock* child = section->nt_head; child != nullptr; child = child->next)

@@ -266,12 +266,15 @@ TEST_F(Records, SectionsSettleTheirDirection) {
     SectionBlock* in_table = page.text(table, kTall);
     SectionBlock* low = page.text(table, kLow);  // below 15 points
     SectionBlock* blank = page.text(table, kBlank);
-    open->dir = kUndecided;
+    // The tops of the columns look like digits of a number.
+    SectionBlock* number = page.text(page.root, {500, 649, 0, 60});
+    open->dir = number->dir = kUndecided;
     decided->dir = in_table->dir = low->dir = kHorizontal;
     blank->dir = kVertical;
 
     kumi_test(page.image, page.root, 2);
     EXPECT_EQ(open->dir, kVertical);
+    EXPECT_EQ(number->dir, kHorizontal);
     EXPECT_EQ(decided->dir, kHorizontal);
     EXPECT_EQ(in_table->dir, kVertical);
     EXPECT_EQ(low->dir, kHorizontal);
