@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "common/bitrect.h"
 #include "common/daof.h"
 #include "common/results.h"
 
@@ -22,6 +23,38 @@ bool is_grain(const MccObj& block) {
            std::abs(text.b - paper.b) < kLeastContrast;
 }
 
+/// Whether the block is a light shape on a dark ground, seen the wrong way round: its rim is ink
+/// all around, and what lies beyond has the same colour. As a mask the ground would be a flat
+/// patch.
+bool is_ground(const MccObj& block) {
+    constexpr int kDistance = 4, kSameColour = 40;
+    const AreaRect r = entry_rect(block.entry);
+    const TBM page = bilevel_tbm(ocr_image(block.page));
+    const int64_t rim = count_black(page, {r.x, r.y, r.width, 1}) +
+                        count_black(page, {r.x, r.y + r.height - 1, r.width, 1}) +
+                        count_black(page, {r.x, r.y, 1, r.height}) +
+                        count_black(page, {r.x + r.width - 1, r.y, 1, r.height});
+    if (100 * rim < 95 * int64_t{2} * (r.width + r.height)) return false;
+
+    const RBM& colour = block.colour;
+    const int scale = colour.resolution == block.page.resolution ? 1 : 2;
+    const Rgb ink = block.colours[0];
+    const auto like_ink = [&](int x, int y) {
+        x = std::clamp(x / scale, 0, colour.width - 1);
+        y = std::clamp(y / scale, 0, colour.height - 1);
+        const uint8_t* row = colour.data + static_cast<ptrdiff_t>(y) * colour.bytes_per_line;
+        const bool gray = colour.kind == kKindGray;
+        const uint8_t* pixel = row + (gray ? x : 3 * x);
+        return std::abs(pixel[0] - ink.b) < kSameColour &&
+               (gray || (std::abs(pixel[1] - ink.g) < kSameColour &&
+                         std::abs(pixel[2] - ink.r) < kSameColour));
+    };
+    const int middle_x = r.x + r.width / 2, middle_y = r.y + r.height / 2;
+    return like_ink(middle_x, r.y - kDistance) && like_ink(r.x - kDistance, middle_y) &&
+           like_ink(middle_x, r.y + r.height + kDistance) &&
+           like_ink(r.x + r.width + kDistance, middle_y);
+}
+
 /// What the block's text is made of: an answer of nuvmccGetColors, or an error.
 int find_colours(MccObj& block, const OsegObj& characters) {
     if (const int failed = RectInfoInit(block, characters)) return failed;
@@ -31,7 +64,7 @@ int find_colours(MccObj& block, const OsegObj& characters) {
     } else if (result > 0) {
         RectInfoInitAgain(block);
         result = nuvmccGetColors(block);
-        if (result == kOneColour && is_grain(block)) result = kPictureColours;
+        if (result == kOneColour && (is_grain(block) || is_ground(block))) result = kPictureColours;
         const int failed = DeleteNonTextRects(block);
         if (result > 0 && failed != 0) result = failed;
     }

@@ -190,6 +190,28 @@ TEST(TextColour, GrainOfAPhotographBecomesAPicture) {
     }
 }
 
+// A frame on white paper is a character; the sky around the sun is not.
+TEST(TextColour, AHoleInTheGroundBecomesAPicture) {
+    for (const bool ground : {false, true}) {
+        ColourLine line({{kBlue, 32}});
+        set_entry_rect(line.entry(), {3, 5, 32, 32});
+        for (int y = 0; y < ColourLine::kHeight; ++y)
+            for (int x = 0; x < line.width; ++x) {
+                uint8_t* p = &line.pixels[y * line.colour.bytes_per_line + 3 * x];
+                if (x >= 11 && x < 27 && y >= 13 && y < 29) {
+                    line.bits[y * line.page.bytes_per_line + x / 8] &= ~(0x80 >> x % 8);
+                    p[0] = p[1] = p[2] = 255;
+                } else if (ground) {
+                    p[0] = kBlue.b, p[1] = kBlue.g, p[2] = kBlue.r;
+                }
+            }
+        ASSERT_EQ(
+            KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()),
+            0);
+        EXPECT_EQ(entry_kind(line.entry()), ground ? kBlockPicture : kBlockText);
+    }
+}
+
 TEST(TextColour, BlocksOfSimilarGraysGetTheirMeanByArea) {
     std::vector<uint8_t> bits(16 * 40), gray(128 * 40, 255), segments(2048), record(1024);
     const RBM page{bits.data(), 16, 128, 40, 300, kKindBilevel};
