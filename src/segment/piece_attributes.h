@@ -7,11 +7,19 @@
 namespace nuv {
 
 enum PieceClass : uint8_t {
+    kClassNormal = 0,  // as long as a character
+    kClassWide = 1,
+    kClassNarrow = 2,
     kClassSmall = 3,
-    kClassMark = 4,        // small, and set against the piece before it
+    kClassMark = 4,  // small, and set against the piece before it
+    kClassVeryWide = 5,
+    kClassJoined = 6,      // or final
+    kClassFragment = 7,    // fits no character
     kClassHalfWidth = 11,  // in vertical writing
     kClassItalic = 12,
     kClassAlphabet = 13,
+    kClassRubyCut = 101,  // its ruby has been cut off
+    kClassRuby = 102,     // all ruby, and copied to the line of ruby
 };
 
 inline bool is_piece(const CharArea* piece) {

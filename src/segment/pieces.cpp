@@ -1,25 +1,22 @@
 // Cutting a line into character pieces: stretches of black columns (rows) between white ones.
 //
 // They are read off the line's projection when the work buffer holds it, or else found by testing
-// the image within the strips that form the line.
+// the image within the line's spans of the strips.
 #include <algorithm>
 
-#include "segment/bits.h"
-#include "segment/records.h"
+#include "segment/piece_edit.h"
 #include "segment/strips.h"
 
 namespace nuv {
 namespace {
 
-/// A stretch along the line, with the scan positions that the strips it lies in span across it.
-/// The ends lie just past it.
-struct Stretch {
-    int start, end;
-    int scan_start, scan_end;
+/// A stretch along the line, with the scan positions that it spans across the line in the strips it
+/// lies in.
+struct Candidate {
+    Stretch along, across;
 
-    void widen(const SegStrip& strip) {
-        scan_start = std::min(scan_start, strip.run_start);
-        scan_end = std::max(scan_end, strip.run_end);
+    void widen(const Stretch& span) {
+        across = {std::min(across.start, span.start), std::max(across.end, span.end)};
     }
 };
 
@@ -37,16 +34,20 @@ class PieceSearch {
     int run(bool only_one);
 
   private:
-    bool next_stretch(Stretch* found) { return projected_ ? next_run(found) : next_black(found); }
-    bool next_run(Stretch* found);
-    bool next_black(Stretch* found);
-    bool black_at(const SegStrip& strip, int position) const;
+    bool next_stretch(Candidate* found) { return projected_ ? next_run(found) : next_black(found); }
+    bool next_run(Candidate* found);
+    bool next_black(Candidate* found);
+    bool black_at(const Stretch& span, int position) const;
+    /// The scan positions of the line in a strip; empty when the strip is not part of the line.
+    Stretch span_in(const SegStrip* strip) const {
+        const LineSpan& span = line_.spans()[strip - strips_];
+        if (span.first < 0) return {0, 0};
+        return {scan_position(area_, span.first), scan_position(area_, span.last) + 1};
+    }
     const SegStrip* strip_at(int position) const {
         return std::find_if(strips_, strip_end_,
                             [=](const SegStrip& strip) { return position < strip.end; });
     }
-    bool tighten(AreaRect* box) const;
-    bool is_noise(const AreaRect& box, int along, int across) const;
 
     SegArea& area_;
     LineArea& line_;
@@ -58,69 +59,46 @@ class PieceSearch {
 };
 
 /// The next run of the projection.
-bool PieceSearch::next_run(Stretch* found) {
+bool PieceSearch::next_run(Candidate* found) {
     const int origin = area_.vertical() ? strips_->start : strips_->start / 8 * 8;
     const int last = (strip_end_ - 1)->end - 1;
     PosList list;
     if (ocrGetPosList(area_.line_projection, &resume_, last, origin, &list, 1) == 0) return false;
     const auto [first_black, last_black] = list.runs[0];
-    const SegStrip* strip = strip_at(first_black);
-    *found = {first_black, last_black + 1, strip->run_start, strip->run_end};
-    found->widen(*strip_at(last_black));
+    *found = {{first_black, last_black + 1}, span_in(strip_at(first_black))};
+    found->widen(span_in(strip_at(last_black)));
     return true;
 }
 
 /// Whether the line is black at a position along it.
-bool PieceSearch::black_at(const SegStrip& strip, int position) const {
-    const int first = scan_position(area_, strip.run_start);
-    const int last = scan_position(area_, strip.run_end - 1);
+bool PieceSearch::black_at(const Stretch& span, int position) const {
+    const int first = scan_position(area_, span.start);
+    const int last = scan_position(area_, span.end - 1);
     return area_.vertical() ? ocrXExist(area_.image, last, first, position)
                             : ocrYExist(area_.image, first, last, position, *area_.column_cache);
 }
 
 /// The next stretch without a white column; it can reach over several strips of the line.
-bool PieceSearch::next_black(Stretch* found) {
+bool PieceSearch::next_black(Candidate* found) {
     bool started = false;
     for (const SegStrip* strip = strip_at(resume_); strip != strip_end_; strip++) {
-        if (!strip->joined()) {
+        const Stretch span = span_in(strip);
+        if (span.size() == 0) {
             if (started) return true;
             continue;
         }
-        if (started) found->widen(*strip);
+        if (started) found->widen(span);
         for (resume_ = std::max(resume_, strip->start); resume_ < strip->end; resume_++) {
-            if (black_at(*strip, resume_)) {
-                if (!started) *found = {resume_, resume_, strip->run_start, strip->run_end};
+            if (black_at(span, resume_)) {
+                if (!started) *found = {{resume_, resume_}, span};
                 started = true;
-                found->end = resume_ + 1;
+                found->along.end = resume_ + 1;
             } else if (started) {
                 return true;
             }
         }
     }
     return started;
-}
-
-/// Takes the white off a box across the line. False when nothing is left.
-bool PieceSearch::tighten(AreaRect* box) const {
-    const int right = box->x + box->width - 1, bottom = box->y + box->height - 1;
-    if (area_.vertical()) {
-        const InkSpan ink = ink_columns(area_.image, box->y, bottom, box->x, right);
-        box->x = ink.first;
-        box->width = ink.last - ink.first + 1;
-        return !ink.empty();
-    }
-    const InkSpan ink = ink_rows(area_.image, box->x, right, box->y, bottom);
-    box->y = ink.first;
-    box->height = ink.last - ink.first + 1;
-    return !ink.empty();
-}
-
-/// A speck, or something longer than a character, that is a bit of a ruled line.
-bool PieceSearch::is_noise(const AreaRect& box, int along, int across) const {
-    const SegSizes& sizes = area_.sizes;
-    const bool speck = along <= sizes.speck && across <= sizes.speck;
-    if (!speck && along <= sizes.largest_character) return false;
-    return !ocrNotSeparator(area_.image, box, sizes.rule_thickness);
 }
 
 int PieceSearch::run(bool only_one) {
@@ -136,16 +114,15 @@ int PieceSearch::run(bool only_one) {
     const bool sized = tight_ || (only_one && !projected_);
 
     bool seen = false, added = false, full = false;
-    Stretch stretch;
-    while (!(only_one && added) && next_stretch(&stretch)) {
+    Candidate found;
+    while (!(only_one && added) && next_stretch(&found)) {
+        const Stretch& stretch = found.along;
         AreaRect box =
-            page_box(area_, stretch.start, stretch.end, stretch.scan_start, stretch.scan_end);
-        if (tight_ && !tighten(&box)) continue;
-        const int along = stretch.end - stretch.start;
-        const int across = vertical ? box.width : box.height;
+            page_box(area_, stretch.start, stretch.end, found.across.start, found.across.end);
         if (tight_) {
+            if (!tighten_across(area_.image, &box, vertical)) continue;
             seen = true;
-            if (is_noise(box, along, across)) continue;
+            if (is_noise(area_, box, vertical)) continue;
         }
         CharArea* piece = ocrAddLastChar(&line_);
         full = !piece;
@@ -154,7 +131,7 @@ int PieceSearch::run(bool only_one) {
         piece->flag = tight_ ? 0 : 1;
         start = std::min(start, stretch.start);
         end = std::max(end, stretch.end - 1);
-        if (sized) largest = std::max(largest, across);
+        if (sized) largest = std::max(largest, across(box, vertical).size());
         added = true;
     }
     if (added) {

@@ -85,11 +85,14 @@ LineArea* OCRSeg_GetNewLineArea(SegRecord* any) {
 CharArea* OCRSeg_GetNewCharArea(SegRecord* any) {
     SegArea* area = ocrSetBlockInfo(any);
     if (!area) return nullptr;
-    const size_t size = piece_record_size(static_cast<size_t>(area->options.extra_words));
+    const auto extra_words = static_cast<size_t>(area->options.extra_words);
+    const size_t size = piece_record_size(extra_words);
     if (area->line_start - area->piece_end < size) return nullptr;
     auto* piece = new (reinterpret_cast<uint8_t*>(area) + area->piece_end) CharArea{};
     area->piece_end += size;
     piece->kind = kSegPiece;
+    piece->extra[0] = reinterpret_cast<uint16_t*>(piece + 1);
+    piece->extra[1] = piece->extra[0] + extra_words;
     return piece;
 }
 
@@ -180,8 +183,9 @@ void set_piece_box(CharArea* piece, const AreaRect& box, bool vertical) {
 }
 
 void ocrSwapLineInfo(LineArea* a, LineArea* b) {
-    const SegArea* area = ocrSetBlockInfo(a);
+    SegArea* area = ocrSetBlockInfo(a);
     if (!area || !as_line(b)) return;
+    area->projected_line = nullptr;
     auto* bytes = reinterpret_cast<uint8_t*>(a);
     std::swap_ranges(bytes, bytes + line_record_size(static_cast<size_t>(area->strip_count)),
                      reinterpret_cast<uint8_t*>(b));
@@ -203,8 +207,11 @@ int OCRSeg_DeleteData(SegRecord* record) {
         return kSegOk;
     }
     if (LineArea* line = as_line(record)) {
-        LineArea* before = as_line(line->back);
-        (before ? before->next : static_cast<SegArea*>(line->back)->first_line) = line->next;
+        if (LineArea* before = as_line(line->back)) {
+            before->next = line->next;
+        } else if (line->back) {
+            static_cast<SegArea*>(line->back)->first_line = line->next;
+        }
         if (line->next) line->next->back = line->back;
         for (CharArea* piece = line->first_piece; piece;) {
             CharArea* next = piece->next;

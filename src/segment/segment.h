@@ -166,6 +166,10 @@ struct CharArea : SegRecord {
     SegRecord* back;           // the previous piece, or the line; null at the head of a void chain
     CharArea* void_chain;      // pieces taken out of the line and kept as the parts of this one
     int16_t num_from, num_to;  // a run of num_from pieces makes num_to characters
+    int16_t anchor;            // with a fixed pitch: the character's centre, and the number of
+    int16_t cell;              // its cell; 0 for none
+    bool trimmed;              // cut back to the line's body, and still to be taken apart
+    uint16_t* extra[2];        // the caller's words, in two halves
 };
 
 // ---- The area (area.cpp) ------------------------------------------------------------------------
