@@ -47,26 +47,6 @@ void divide_large_whites(RectBlock* block, uint8_t** map, const TraceTables& tab
 
 // ---- the outline of a table
 
-/// A stretch of one side of a cluster. On the left and right side it runs along rows and lies at
-/// columns, on the upper and lower side the other way round.
-struct SideRecord {
-    int16_t from, to;
-    int16_t verge;  // where the cluster ends
-    int16_t edge;   // where the table ends, further out
-};
-
-/// The records of one side, in arena memory that grows with them.
-struct SideList {
-    SideRecord* records = nullptr;
-    int count = 0, room = 0;
-
-    void add(const SideRecord& record);
-    SideRecord& operator[](int i) { return records[i]; }
-    const SideRecord& operator[](int i) const { return records[i]; }
-    SideRecord* begin() const { return records; }
-    SideRecord* end() const { return records + count; }
-};
-
 /// Cuts the table around the white areas of `copy` out of the source's outline; whether there is
 /// one.
 bool extract_white_neighbors(RectBlock* copy, const RectBlock* source, const TraceTables& tables,
