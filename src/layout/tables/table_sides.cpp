@@ -131,12 +131,11 @@ int edge_by_pairs(const RectBlock* block, Side side, int s, int e, int verge, in
     const int stop = innermost(side, region, bound + out * half);
     if (out * (start - stop) > 0) return stop;
 
-    const int16_t* covered =
-        along_rows(side) ? column_coverage(block, s, e, start, stop) : nullptr;
+    const int16_t* covered = along_rows(side) ? column_coverage(block, s, e, start, stop) : nullptr;
     int at = start;
     for (; at != stop; at += out) {
-        const int percent = covered != nullptr ? 100 * covered[at] / (e - s + 1)
-                                               : black_pairratio(block, s, e, at);
+        const int percent =
+            covered != nullptr ? 100 * covered[at] / (e - s + 1) : black_pairratio(block, s, e, at);
         if (percent < kEnough) break;
     }
     return at;
@@ -171,8 +170,8 @@ int fill_white_into_semi_rect(const RectBlock* block) {
     }
     if (box.height == 0) return 0;
 
-    int64_t filled = notch_area(left, box.y0, box.y1, box.x0) +
-                     notch_area(right, box.y0, box.y1, box.x1);
+    int64_t filled =
+        notch_area(left, box.y0, box.y1, box.x0) + notch_area(right, box.y0, box.y1, box.x1);
     uint8_t** cells = bm_cmatrix(box.height, box.width);
     for (const WhiteArea* w = block->white_head; w != nullptr; w = w->next) {
         if (!counts(w) || w->runs == nullptr) continue;

@@ -80,8 +80,8 @@ bool cond_near_white2(const Rect& cluster, const Rect& other) {
 }
 
 bool cluster_white(const RectBlock* block, WhiteCluster* first, NearWhite near) {
-    const bool small = block->width < settings.MAXFONT_HRI / 2 &&
-                       block->height < settings.MAXFONT_VRI / 2;
+    const bool small =
+        block->width < settings.MAXFONT_HRI / 2 && block->height < settings.MAXFONT_VRI / 2;
     if (spec_mode(Stage::kSingleCells) && small) return false;
     for (bool merged = true; merged;) {
         merged = false;

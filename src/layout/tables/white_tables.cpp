@@ -160,8 +160,7 @@ void extract_whole(RectBlock* source, RectBlock* parent, uint8_t** map, const Tr
 
 int mextract_tables(RectBlock* block, RectBlock* parent, uint8_t** map, const TraceTables& tables) {
     if (block->flags & kStreamTableMade) {
-        if (!spec_mode(Stage::kCircles))
-            block->flags &= static_cast<uint16_t>(~kStreamTableMade);
+        if (!spec_mode(Stage::kCircles)) block->flags &= static_cast<uint16_t>(~kStreamTableMade);
         return 0;
     }
     constexpr int kFewest = 4;
