@@ -9,13 +9,17 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <unistd.h>
 
 static const char kUsage[] =
     "usage: scan2pdf [options] OUTPUT PAGE...\n"
     "  OUTPUT  .pdf, .txt, or .nuv for a page container\n"
     "  PAGE    binary PBM, PGM or PPM, or JPEG\n"
     "  -t TYPE image (default), text, compact or layers: what is stored of a page\n"
-    "  -l LANG en, ja, ko, zh or zh-tw: recognise text; needs the recognition plug-in\n"
+    "  -l LANG recognise text; needs the recognition plug-in. One or more, as in en,de,fr:\n"
+    "          en ja ko zh zh-tw, fr de it es pt nl da sv no fi is ca gl eu, pl cs hu sk hr,\n"
+    "          et lv lt, ru, el, tr\n"
+    "  -b      also find tables without rules\n"
     "  -s      straighten the pages\n"
     "  -u      turn the pages upright; needs -l and the direction plug-in\n"
     "  -r DPI  resolution of pages that don't tell their own (default 300)\n"
@@ -43,6 +47,31 @@ static const struct name kLanguages[] = {{"en", NUV_LANG_ENGLISH, 0},
                                          {"ko", NUV_LANG_KOREAN, 0},
                                          {"zh", NUV_LANG_CHINESE, 0},
                                          {"zh-tw", NUV_LANG_CHINESE, NUV_TRADITIONAL_CHINESE},
+                                         {"fr", NUV_LANG_FRENCH, NUV_REGION_WESTERN},
+                                         {"de", NUV_LANG_GERMAN, NUV_REGION_WESTERN},
+                                         {"it", NUV_LANG_ITALIAN, NUV_REGION_WESTERN},
+                                         {"es", NUV_LANG_SPANISH, NUV_REGION_WESTERN},
+                                         {"pt", NUV_LANG_PORTUGUESE, NUV_REGION_WESTERN},
+                                         {"nl", NUV_LANG_DUTCH, NUV_REGION_WESTERN},
+                                         {"da", NUV_LANG_DANISH, NUV_REGION_WESTERN},
+                                         {"sv", NUV_LANG_SWEDISH, NUV_REGION_WESTERN},
+                                         {"no", NUV_LANG_NORWEGIAN, NUV_REGION_WESTERN},
+                                         {"fi", NUV_LANG_FINNISH, NUV_REGION_WESTERN},
+                                         {"is", NUV_LANG_ICELANDIC, NUV_REGION_WESTERN},
+                                         {"ca", NUV_LANG_CATALAN, NUV_REGION_WESTERN},
+                                         {"gl", NUV_LANG_GALICIAN, NUV_REGION_WESTERN},
+                                         {"eu", NUV_LANG_BASQUE, NUV_REGION_WESTERN},
+                                         {"pl", NUV_LANG_POLISH, NUV_REGION_CENTRAL},
+                                         {"cs", NUV_LANG_CZECH, NUV_REGION_CENTRAL},
+                                         {"hu", NUV_LANG_HUNGARIAN, NUV_REGION_CENTRAL},
+                                         {"sk", NUV_LANG_SLOVAK, NUV_REGION_CENTRAL},
+                                         {"hr", NUV_LANG_CROATIAN, NUV_REGION_CENTRAL},
+                                         {"et", NUV_LANG_ESTONIAN, NUV_REGION_BALTIC},
+                                         {"lv", NUV_LANG_LATVIAN, NUV_REGION_BALTIC},
+                                         {"lt", NUV_LANG_LITHUANIAN, NUV_REGION_BALTIC},
+                                         {"ru", NUV_LANG_RUSSIAN, NUV_REGION_CYRILLIC},
+                                         {"el", NUV_LANG_GREEK, NUV_REGION_GREEK},
+                                         {"tr", NUV_LANG_TURKISH, NUV_REGION_TURKISH},
                                          {NULL, 0, 0}};
 
 static const struct name* find(const struct name* names, const char* text) {
@@ -50,6 +79,23 @@ static const struct name* find(const struct name* names, const char* text) {
         if (strcmp(names->text, text) == 0) return names;
     fprintf(stderr, "scan2pdf: unknown name '%s'\n%s", text, kUsage);
     exit(2);
+}
+
+/* Adds up a list of languages. All but English must be of one region, as the bits mean others in
+ * another. */
+static struct name find_languages(char* list) {
+    struct name all = {list, 0, 0};
+    for (char* text = strtok(list, ","); text; text = strtok(NULL, ",")) {
+        const struct name* next = find(kLanguages, text);
+        if (all.value & ~(uint32_t)NUV_LANG_ENGLISH && next->value != NUV_LANG_ENGLISH &&
+            next->value2 != all.value2) {
+            fprintf(stderr, "scan2pdf: '%s' does not go with the languages before it\n", text);
+            exit(2);
+        }
+        all.value |= next->value;
+        all.value2 |= next->value2;
+    }
+    return all;
 }
 
 static const char* result_text(int code) {
@@ -192,20 +238,43 @@ static int add_page(const char* path, int resolution) {
     return done;
 }
 
+/* ---- Recognised text ------------------------------------------------------------------------- */
+
+/* A page whose recognition fails is stored without text, and its call succeeds. The library also
+ * writes all text to a file of ours: it grows with each page that has some. */
+static FILE* watch_text(void) {
+    char path[] = "/tmp/scan2pdf-XXXXXX";
+    int file = mkstemp(path);
+    if (file < 0) return NULL;
+    NuvSubPath extra = {1, sizeof extra, 0, path};
+    int set = NUVC_submodeset(NUV_SUB_EXTRA_TEXT_FILE, &extra);
+    unlink(path); /* it lives on until both have closed it */
+    if (set == NUV_OK) return fdopen(file, "rb");
+    close(file);
+    return NULL;
+}
+
+static long text_size(FILE* text) {
+    return text && fseek(text, 0, SEEK_END) == 0 ? ftell(text) : 0;
+}
+
 /* ---- The host -------------------------------------------------------------------------------- */
 
 int main(int argc, char** argv) {
     struct name type = kTypes[0], language = {"", 0, 0};
     uint32_t options = 0;
-    int resolution = 300;
-    for (int option; (option = getopt_long(argc, argv, "t:l:sur:p:", kLongOptions, NULL)) != -1;) {
+    int resolution = 300, all_tables = 0;
+    for (int option; (option = getopt_long(argc, argv, "t:l:bsur:p:", kLongOptions, NULL)) != -1;) {
         switch (option) {
             case 't':
                 type = *find(kTypes, optarg);
                 break;
             case 'l':
-                language = *find(kLanguages, optarg);
+                language = find_languages(optarg);
                 options |= NUV_OPT_OCR;
+                break;
+            case 'b':
+                all_tables = 1;
                 break;
             case 's':
                 options |= NUV_OPT_DESKEW;
@@ -231,13 +300,21 @@ int main(int argc, char** argv) {
     const char* output = argv[optind++];
 
     if (!check(NUVC_exmodeset(type.value, language.value, language.value2), "mode")) return 1;
-    /* A second binarisation finds light text on dark grounds, which a compact page keeps sharp. */
-    const uint32_t focus = type.value == NUV_PAGE_COMPACT ? NUV_FOCUS_SECOND_PASS : 0;
-    if (!check(NUVC_exopen(output, options | NUV_OPT_TEXT_UTF8, focus), output)) return 1;
+    const NuvSubValues layout = {1, 12, {0, 1}};
+    if (all_tables) check(NUVC_submodeset(NUV_SUB_LAYOUT, &layout), "tables");
+    /* The second pass finds light text on dark grounds, too, which a compact page keeps sharp. */
+    int opened = NUVC_exopen(output, options | NUV_OPT_TEXT_UTF8, NUV_FOCUS_SECOND_PASS);
+    if (!check(opened, output)) return 1;
 
+    FILE* text = options & NUV_OPT_OCR && opened == NUV_OK ? watch_text() : NULL;
     int done = 1;
-    for (; done && optind < argc; optind++)
+    for (; done && optind < argc; optind++) {
+        long before = text_size(text);
         done = add_page(argv[optind], resolution);
+        if (done && text && text_size(text) == before)
+            fprintf(stderr, "scan2pdf: %s: no text was found\n", argv[optind]);
+    }
+    if (text) fclose(text);
     /* A page that the output could not take has closed it already. */
     int closed = NUVC_close();
     if (done) done = check(closed, output);

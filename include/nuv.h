@@ -173,13 +173,43 @@ enum NuvPageType {
 };
 
 /* First language word. One of Japanese, Chinese and Korean, which English may join; or English and
- * further European languages: bits 3 to 16, whose meaning the recognition engine and the region
- * fix. 0: no recognition. */
+ * further European languages of one region. 0: no recognition. */
 enum NuvLanguage {
     NUV_LANG_JAPANESE = 1 << 0,
     NUV_LANG_ENGLISH = 1 << 1,
     NUV_LANG_CHINESE = 1 << 2, /* Simplified, or Traditional with NUV_TRADITIONAL_CHINESE */
-    NUV_LANG_KOREAN = 1 << 20
+    NUV_LANG_KOREAN = 1 << 20,
+
+    /* With NUV_REGION_WESTERN. */
+    NUV_LANG_FRENCH = 1 << 3,
+    NUV_LANG_GERMAN = 1 << 4,
+    NUV_LANG_ITALIAN = 1 << 5,
+    NUV_LANG_SPANISH = 1 << 6,
+    NUV_LANG_PORTUGUESE = 1 << 7,
+    NUV_LANG_DUTCH = 1 << 8,
+    NUV_LANG_DANISH = 1 << 9,
+    NUV_LANG_SWEDISH = 1 << 10,
+    NUV_LANG_NORWEGIAN = 1 << 11,
+    NUV_LANG_FINNISH = 1 << 12,
+    NUV_LANG_ICELANDIC = 1 << 13,
+    NUV_LANG_CATALAN = 1 << 14,
+    NUV_LANG_GALICIAN = 1 << 15,
+    NUV_LANG_BASQUE = 1 << 16,
+
+    /* With NUV_REGION_CENTRAL. */
+    NUV_LANG_POLISH = 1 << 3,
+    NUV_LANG_CZECH = 1 << 4,
+    NUV_LANG_HUNGARIAN = 1 << 5,
+    NUV_LANG_SLOVAK = 1 << 6,
+    NUV_LANG_CROATIAN = 1 << 7,
+
+    /* With the region named beside them. */
+    NUV_LANG_ESTONIAN = 1 << 3, /* NUV_REGION_BALTIC */
+    NUV_LANG_LATVIAN = 1 << 4,
+    NUV_LANG_LITHUANIAN = 1 << 5,
+    NUV_LANG_RUSSIAN = 1 << 3, /* NUV_REGION_CYRILLIC */
+    NUV_LANG_GREEK = 1 << 3,   /* NUV_REGION_GREEK */
+    NUV_LANG_TURKISH = 1 << 13 /* NUV_REGION_TURKISH */
 };
 
 /* Second language word: the region of the European languages, and the Chinese script. */
@@ -227,13 +257,19 @@ enum NuvSubOption {
                                      v1: 1 or 2 also looks for tables without rules,
                                      in two ways */
     NUV_SUB_JPEG_QUALITY = 50,    /* v0: 1 to 100, for the current page type */
-    NUV_SUB_SMOOTHING = 98,       /* v0: smooth corrected pages: bit 0 1-bit, 1 gray, 2 colour */
+    NUV_SUB_SMOOTHING = 98,       /* v0: smooth corrected pages: bit 0 1-bit, 1 gray, 2 colour. All
+                                     three by default. Text looks better for it, but dithered
+                                     pictures on 1-bit pages are spoilt when they are straightened:
+                                     leave bit 0 out for those */
     NUV_SUB_CLEANING = 99,        /* v0: before the analysis, bit 0 removes specks from 1-bit
                                      pages, bit 1 binarises a second time, block by block */
     NUV_SUB_DIRECTORY_OF = 100,   /* NuvSubPath: the directory of this file, as NUVC_changepath */
     NUV_SUB_PDF = 150,            /* NuvSubPdf; PDF output only */
     NUV_SUB_EXTRA_TEXT_FILE = 151 /* NuvSubPath: the recognised text goes there as well,
-                                     until the output is closed or a null path is set */
+                                     until the output is closed or a null path is set.
+                                     Whether it is whole is told there: closing answers
+                                     NUV_ERR_TEXT, a null path NUV_WARN_SUBOPTION. No file
+                                     can be this one and the output */
 };
 
 enum NuvCompression {
@@ -295,14 +331,17 @@ enum NuvOption {
 
 enum NuvFocus {
     NUV_FOCUS_BINARISE = 1,   /* gray and colour pages become 1-bit before they are analysed */
-    NUV_FOCUS_SECOND_PASS = 4 /* binarise a second time, unless NUV_SUB_CLEANING was given */
+    NUV_FOCUS_SECOND_PASS = 4 /* binarise a second time, unless NUV_SUB_CLEANING was given: only
+                                 so is light text on a dark ground read */
 };
 
 /* Opens the output that the name's extension asks for, in any letter case: .pdf, .txt, or .nuv for
  * a page container. A null name opens memory mode, where NUVC_makemem delivers pages. ".pdf" and
  * ".txt" alone open an output whose place is given next, by NUVC_setoutputfile or _setoutputmem.
  * Text output always recognises text. NUVC_open turns recognition on when the mode has languages.
- * NUV_WARN_LANGUAGE: opened, without recognition and turning, as the mode has no language.
+ * NUV_WARN_LANGUAGE: opened, without recognition and turning, as the mode has no language. Text in
+ * a native code page then stays empty, even of a container's pages that hold text: it takes the
+ * languages of the mode alone.
  * After an error nothing is open. */
 NUV_API int NUVC_open(const char* name);
 NUV_API int NUVC_exopen(const char* name, uint32_t options, uint32_t focus);
@@ -350,8 +389,11 @@ NUV_API int NUVC_PDFpassword(const char* password, uintptr_t w2, uintptr_t w3, u
 /* ---- Pages -----------------------------------------------------------------------------------
  *
  * A page without resolution counts as 96 dpi, and is neither recognised nor corrected. So is one
- * over 200 inches. Where recognition or the analysis fails, a page image is stored without text. A
- * writer's failure also closes the output.
+ * over 200 inches. Where recognition or the analysis fails, a page image is stored without text,
+ * and the call answers 0 all the same. To know, read the blocks' state (byte 38) in the analysis
+ * record of NUVD_spcreateDAOF, or set NUV_SUB_EXTRA_TEXT_FILE and see whether that file grows. Nor
+ * do these calls tell that a skew was not decided (warnings 101 and 102): such a page is stored as
+ * it lies. A writer's failure also closes the output.
  *
  * These calls write into the caller's pixels (never into its record):
  *   - text output with NUV_FOCUS_BINARISE alone: gray and colour pages become 1-bit rows;
@@ -377,7 +419,8 @@ NUV_API int NUVC_addimage(const char* path);
 NUV_API int NUVC_addJPEGstream(const void* data, uint32_t size);
 
 /* Memory mode: writes one page into the buffer, in the form of a container file with one page. Its
- * size is the third 32-bit word. The page is neither corrected nor checked for its size. */
+ * size is the third 32-bit word. The page is neither corrected nor checked for its size. The buffer
+ * must begin at an even address: at an odd one 1-bit pages are refused (NUV_ERR_ARGUMENT). */
 NUV_API int NUVC_makemem(const MakeImage* image, const MakeArea* area, void* buffer,
                          uint32_t capacity);
 

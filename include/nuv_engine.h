@@ -4,7 +4,9 @@
  * correct business cards. A plug-in is a shared object whose SONAME is the bundle identifier given
  * below. The host makes it known by having it loaded before it opens an output: by linking it, or
  * by dlopen() from wherever it likes. The library never searches the disk for one; the plug-in
- * directory (NUVC_changepath) holds dictionaries only.
+ * directory (NUVC_changepath) holds dictionaries only. To build one:
+ *
+ *     cc -shared -fPIC -Wl,-soname,Pelorix.Kestrin.xocr -o my_engine.so my_engine.c
  *
  * Entry points are looked up by name when an output is opened. All run on the thread of the host's
  * call, one at a time. Images are lent for the length of a call, or as said; an engine only reads
@@ -56,16 +58,29 @@ typedef int (*NuvDirectionEntry)(const NuvPageImage* page, int32_t* direction);
  *               14 u16  candidates for each character, n, at least 1
  *
  *   Lines        0 u16  number of characters
- *   16 bytes     4 i16  spacing
+ *   16 bytes     4 i16  East Asian text: white between its characters, in pixels; else 0
  *
  *   Characters   0 u16  x, y, width, height of the ink
- *   of all      12 u16  size in half points
+ *   of all      12 u16  size of the type in half points
  *   lines       24      the candidates, 4 bytes each, the best first: 0 u16 character code in the
  *   24 + 4n             language's own set, 0 for none
  *
- * Codes are those of JIS, GB 2312, Big5, KS C 5601 or the European code pages. A space between
- * words is a character. Other bytes are the engine's own. A record that claims more than the bytes
- * written counts as not recognised. */
+ * Codes, the first byte of two in the high half:
+ *   Japanese               JIS X 0208 in its 7-bit form (0x2121 on)
+ *   Simplified Chinese     GB 2312 in its 8-bit form (0xA1A1 on)
+ *   Traditional Chinese    Big5 (0xA140 on)
+ *   Korean                 KS C 5601 in its 8-bit form (0xA1A1 on)
+ *   all four               ASCII, as single bytes or in full width
+ *   European, by region    ISO 8859-1 (Western), -2 (Central), -4 (Baltic), -5 (Cyrillic), -7
+ *                          (Greek), -9 (Turkish). They have no typographic quotes: give straight
+ *                          ones. A code without a character is left out of texts.
+ *
+ * A space between words is a character, too, and its box fills the gap. Always give the size: text
+ * is placed by it, and with 0 only half of the words are found where they stand. Other bytes are
+ * the engine's own. A record that claims more than the bytes written counts as not recognised.
+ *
+ * Blocks end where their ink ends. An engine that wants white around its text must add it: 16
+ * pixels on each side make the difference for the cells of a table. */
 
 /* ---- Asian engines --------------------------------------------------------------------------- */
 
@@ -120,7 +135,28 @@ typedef int (*NuvAsianRecognition)(const NuvBlockRect* block, NuvAsianOutput* ou
  * (InitImagePage, NewRecognizeAreaRawBitmap, EndImagePage), which give the page once and then only
  * its blocks. An engine without them gets blocks over 2700 by 6000 pixels on an image of half or a quarter of the
  * size, and other blocks of a page over 6000 pixels high on an image that is just as high as they
- * are. */
+ * are.
+ *
+ * The group is the region of nuv.h: 1 Western, 2 Central, 4 Baltic, 5 Cyrillic, 7 Greek, 9 Turkish.
+ * In `languages` bits 0 and 1 (letters and digits that all share) are always set. Bit 31 is clear
+ * when the text file being written also takes an East Asian language. All bits mean every language
+ * of the group. The others:
+ *
+ *   bit   Western       Central      Baltic        Cyrillic   Greek   Turkish
+ *     2   Italian       Polish       Estonian      Russian    Greek   Turkish
+ *     3   Spanish       Czech        Latvian
+ *     4   French        Hungarian    Lithuanian
+ *     5   German        Slovak
+ *     6   Danish        Croatian
+ *     7   Swedish
+ *     8   Norwegian
+ *     9   Portuguese
+ *    10   Finnish
+ *    11   Icelandic
+ *    12   Catalan
+ *    13   Dutch
+ *    14   Galician
+ *    15   Basque; only asked of an engine with the page interface */
 /* clang-format on */
 
 typedef struct NuvEngineImage {
@@ -137,7 +173,7 @@ typedef struct NuvEuropeanOutput {
     uintptr_t engine; /* the engine's own */
     uint8_t* position;
     uint32_t capacity;
-    uint32_t count;   /* out: results; 0 counts as not recognised */
+    uint32_t count;   /* out: records written: 1, or 0 when nothing was read */
     uint32_t written; /* out: bytes */
 } NuvEuropeanOutput;
 

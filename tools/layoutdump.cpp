@@ -308,7 +308,8 @@ void dump_block_list(const TBM& image, uint32_t options, Report& report) {
     for (uint32_t i = 0; i < daof_entry_count(list.data()); i++) {
         const uint8_t* e = daof_entry(list.data(), i);
         std::string more = "group " + std::to_string(get_u16(e + 14));
-        if (is_text_kind(entry_kind(e))) more += e[37] == 2 ? " vertical" : " horizontal";
+        if (is_text_kind(entry_kind(e)))
+            more += entry_direction(e) == kTextVertical ? " vertical" : " horizontal";
         more += describe_grid(e);
         report.add(0, entry_style(entry_kind(e)), get_u16(e + 2), get_u16(e + 4), get_u16(e + 6),
                    get_u16(e + 8), get_u16(e + 12), more);

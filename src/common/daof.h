@@ -255,12 +255,16 @@ inline uint16_t character_code(const uint8_t* character) {
 /// before that word is written.
 bool recognition_valid(const uint8_t* text, uint32_t size);
 
+/// What is asked of images beyond lying in their place. A page that is only copied may hold images
+/// of any form; the PDF writer reads them, and knows those that the page makers write.
+enum class ImageForms { kAny, kWritable };
+
 /// Whether every offset and count in a stored record stays inside it, no two items overlap and each
-/// image item has a form that can be written. Items of unknown kinds pass. False also when there is
+/// image item has a form that is asked for. Items of unknown kinds pass. False also when there is
 /// no memory for the check.
-bool daof_valid(const uint8_t* record, uint32_t size);
+bool daof_valid(const uint8_t* record, uint32_t size, ImageForms forms = ImageForms::kWritable);
 
 /// The same for a one-page container image and the objects in it.
-bool nuvpage_valid(const uint8_t* page, uint32_t size);
+bool nuvpage_valid(const uint8_t* page, uint32_t size, ImageForms forms = ImageForms::kWritable);
 
 }  // namespace nuv

@@ -82,7 +82,8 @@ bool placement_valid(const uint8_t* record, const uint8_t* image) {
     return get_u16(image + 12) != 0 || resolution == 0;
 }
 
-bool item_data_valid(const uint8_t* record, uint32_t used, const uint8_t* item, WordMap& words) {
+bool item_data_valid(const uint8_t* record, uint32_t used, const uint8_t* item, ImageForms forms,
+                     WordMap& words) {
     const uint32_t kind = item_kind(item);
     const uint32_t offset = get_u32(item + 4);
     const bool text = kind == kItemRecognition;
@@ -95,6 +96,7 @@ bool item_data_valid(const uint8_t* record, uint32_t used, const uint8_t* item, 
     const uint32_t size = get_u32(data);
     if (size < 4 || !words.take(offset, size)) return false;
     if (text) return recognition_valid(data, size);
+    if (forms == ImageForms::kAny) return true;
     return (plain ? plain_image_valid(data, size) : palette_image_valid(data, size)) &&
            placement_valid(record, data);
 }
@@ -102,11 +104,12 @@ bool item_data_valid(const uint8_t* record, uint32_t used, const uint8_t* item, 
 /// Size, header length at 4, width, height, bits per pixel at 10, resolution, compression at 14
 /// (raw, MMR, Flate, JPEG), colour kind at 16 (gray or colour, bilevel, palette), palette count
 /// at 18.
-bool page_bitmap_valid(const uint8_t* bitmap, uint32_t room) {
+bool page_bitmap_valid(const uint8_t* bitmap, uint32_t room, ImageForms forms) {
     if (room < kPageBitmapHeaderSize) return false;
     const uint32_t size = get_u32(bitmap);
     const uint32_t header = get_u16(bitmap + 4);
     if (size > room || header < kPageBitmapHeaderSize || header > size) return false;
+    if (forms == ImageForms::kAny) return true;
 
     enum { kRaw, kMmr, kFlate, kJpeg };
     enum { kDirect, kBilevel, kPalette };
@@ -162,7 +165,7 @@ bool recognition_valid(const uint8_t* text, uint32_t size) {
     return needed <= size;
 }
 
-bool daof_valid(const uint8_t* record, uint32_t size) {
+bool daof_valid(const uint8_t* record, uint32_t size, ImageForms forms) {
     if (size < kDaofHeaderSize) return false;
     const uint32_t used = daof_used(record);
     if (used > size || used < kDaofHeaderSize) return false;
@@ -175,14 +178,14 @@ bool daof_valid(const uint8_t* record, uint32_t size) {
         while (offset != 0) {
             if (!words.take(offset, kDaofItemSize)) return false;
             const uint8_t* item = record + offset;
-            if (!item_data_valid(record, used, item, words)) return false;
+            if (!item_data_valid(record, used, item, forms, words)) return false;
             offset = get_u32(item + 8);
         }
     }
     return true;
 }
 
-bool nuvpage_valid(const uint8_t* page, uint32_t size) {
+bool nuvpage_valid(const uint8_t* page, uint32_t size, ImageForms forms) {
     if (size < kNuvHeaderSize + kNuvPageRecordSize) return false;
     const uint32_t total = nuvpage_size(page);
     const uint32_t count = nuvpage_object_count(page);
@@ -203,8 +206,8 @@ bool nuvpage_valid(const uint8_t* page, uint32_t size) {
         const uint8_t* object = page + offset;
         const uint32_t room = total - offset;
         if (type == kObjectDaof) {
-            if (kind < 2 || kind > 4 || !daof_valid(object, room)) return false;
-        } else if (type != kObjectBitmap || !page_bitmap_valid(object, room)) {
+            if (kind < 2 || kind > 4 || !daof_valid(object, room, forms)) return false;
+        } else if (type != kObjectBitmap || !page_bitmap_valid(object, room, forms)) {
             return false;
         }
         begin[i] = offset;

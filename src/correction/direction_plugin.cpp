@@ -8,6 +8,7 @@
 
 #include "common/results.h"
 #include "correction/correction.h"
+#include "ocr/languages.h"
 #include "platform/platform.h"
 
 namespace nuv {
@@ -22,10 +23,7 @@ struct {
     DirectionEntry DoRcgDocDir = nullptr;
 } plugin;
 
-// Bits of the language word.
-constexpr uint32_t kJapanese = 1 << 0, kEnglish = 1 << 1, kChinese = 1 << 2, kKorean = 1 << 20;
-constexpr uint32_t kEuropean = 0x1FFF8 | kEnglish;
-constexpr uint32_t kTraditional = 1 << 8;  // of the second word
+constexpr uint32_t kEuropean = kLangOtherEuropean | NUV_LANG_ENGLISH;
 
 struct Detector {
     const char* bundle;
@@ -35,16 +33,16 @@ struct Detector {
 /// No bundle for a language without a detector.
 Detector detector_for(uint32_t language, uint32_t language2, int table_mode) {
     constexpr const char* kCommon = "Pelorix.Kestrin.dirfind20";
-    language &= ~0x80000000u;
+    language &= ~kLangUnclean;
     const std::string table = table_mode ? "F_" : "";
-    if (language == kJapanese) return {kCommon, table + "OcrRecognizeDirection_J"};
-    if (language == (kJapanese | kEnglish)) return {kCommon, table + "OcrRecognizeDirection"};
-    switch (language & ~kEnglish) {
-        case kChinese:
-            if (language2 & kTraditional)
+    if (language == NUV_LANG_JAPANESE) return {kCommon, table + "OcrRecognizeDirection_J"};
+    if (language == (NUV_LANG_JAPANESE | NUV_LANG_ENGLISH)) return {kCommon, table + "OcrRecognizeDirection"};
+    switch (language & ~NUV_LANG_ENGLISH) {
+        case NUV_LANG_CHINESE:
+            if (language2 & NUV_TRADITIONAL_CHINESE)
                 return {"Pelorix.Kestrin.dirfind20ct", "OcrRecognizeDirection_CT"};
             return {"Pelorix.Kestrin.dirfind20cn", "OcrRecognizeDirection_CN"};
-        case kKorean:
+        case NUV_LANG_KOREAN:
             return {"Pelorix.Kestrin.dirfind20kr", "OcrRecognizeDirection_KR"};
     }
     if ((language & kEuropean) && !(language & ~kEuropean))

@@ -31,9 +31,11 @@ int fileNUVproc(const char* path) {
     int result = NUV_ReadStart(path, &reader);
     if (result) return result;
 
+    const ImageForms forms =
+        setup.NUV_setupFlg == kStatePdf ? ImageForms::kWritable : ImageForms::kAny;
     ByteBlock page;
     while ((result = NUV_ReadNUV(&reader, &page)) == 0 && page) {
-        if (!nuvpage_valid(page.get(), nuvpage_size(page.get()))) result = kDamaged;
+        if (!nuvpage_valid(page.get(), nuvpage_size(page.get()), forms)) result = kDamaged;
         if (result == 0) result = KZ_nuvpageproc(page.get(), 0);
         if (result) break;
     }

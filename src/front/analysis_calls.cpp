@@ -54,6 +54,7 @@ int detect_and_analyse(const TBM& image, uint8_t* buffer, uint32_t capacity, int
         const int result = KZ_spDocDetect(image, direction, skew, processing);
         if (result != 0 && result != kSkewNotDecided && result != kNoTextForSkew)
             language |= kNoOcr;
+        if (!(language & kNoOcr) && capacity == 0) return kBufferTooSmall;
         const int32_t turn = direction ? *direction : 0;
         const double angle = skew ? *skew : 0.0;
         if (!(language & kNoOcr) && (angle != 0.0 || turn != 0))
@@ -90,7 +91,7 @@ int NUVD_spcreateDAOF(const TBM* image, const AreaRect* area, void* buffer, uint
 int NUVE_spcreateDAOF(const TBM* image, void* buffer, uint32_t capacity, int32_t* direction,
                       double* skew, uint32_t flags) {
     if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!buffer || !analysable(image)) return kBadArgument;
+    if ((!buffer && capacity != 0) || !analysable(image)) return kBadArgument;
     if (!(setup.nuvextoption & kOptionRotate)) direction = nullptr;
     if (!(setup.nuvextoption & kOptionDeskew)) skew = nullptr;
     if (direction) *direction = 0;

@@ -10,15 +10,13 @@
 namespace nuv {
 namespace {
 
-constexpr uint32_t kLanguageByte = 36;
-constexpr uint16_t kJapanese = 2;
 
 template <typename Change>
 void for_each_text(uint8_t* record, Change change) {
     for (uint32_t i = 0; i < daof_entry_count(record); i++) {
         uint8_t* entry = daof_entry(record, i);
         const uint16_t kind = entry_kind(entry);
-        if (is_text_kind(kind) || kind == kBlockOtherText) change(entry[kLanguageByte]);
+        if (is_text_kind(kind) || kind == kBlockOtherText) change(entry);
     }
 }
 
@@ -32,15 +30,15 @@ int KZ_splangDetect(const TBM& image, uint8_t* record) {
         code = languages.asian_code;
         if (EJ_SetLangAll(ocr_image(image), record) != -1) {
             // The East Asian label is the Japanese engine's code.
-            if (code != kJapanese) {
-                for_each_text(record, [code](uint8_t& language) {
-                    if (language == kLabelEastAsian) language = static_cast<uint8_t>(code);
+            if (code != kCodeJapanese) {
+                for_each_text(record, [code](uint8_t* entry) {
+                    if (entry_language(entry) == kLabelEastAsian) set_entry_language(entry, code);
                 });
             }
             return 0;
         }
     }
-    for_each_text(record, [code](uint8_t& language) { language = static_cast<uint8_t>(code); });
+    for_each_text(record, [code](uint8_t* entry) { set_entry_language(entry, code); });
     return 0;
 }
 

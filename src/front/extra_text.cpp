@@ -1,4 +1,9 @@
+// A failing extra text file costs the page nothing: the file ends, and its end tells the host.
 #include "front/extra_text.h"
+
+#include <filesystem>
+#include <string>
+#include <utility>
 
 #include "front/results.h"
 #include "ocr/engines.h"
@@ -8,34 +13,53 @@
 namespace nuv {
 namespace {
 
-TextWriter* txtmain = nullptr;
+struct {
+    TextWriter* txtmain = nullptr;
+    std::string path;
+    bool failed = false;  // and no host knows yet
+} extra;
 
-int write_text(const uint8_t* record) {
-    const int result = KZ_outputtext(txtmain, record);
-    if (result < 0) KZ_OCRopenText(nullptr, 0);
-    return result;
+void end_file() {
+    recognised_record = nullptr;
+    if (!extra.txtmain) return;
+    uint32_t size;
+    if (KZ_TXTend(&extra.txtmain, &size) < 0) extra.failed = true;
+    extra.txtmain = nullptr;
+}
+
+void write_text(const uint8_t* record) {
+    if (KZ_outputtext(extra.txtmain, record) >= 0) return;
+    extra.failed = true;
+    end_file();
 }
 
 }  // namespace
 
+bool same_file(const char* a, const char* b) {
+    std::error_code missing;
+    return std::filesystem::equivalent(a, b, missing) &&
+           std::filesystem::is_regular_file(a, missing);
+}
+
+bool is_extra_text(const char* path) {
+    return extra.txtmain && path && same_file(path, extra.path.c_str());
+}
+
 int KZ_OCRopenText(const char* path, uint32_t options) {
-    recognised_record = nullptr;
-    if (txtmain) {
-        uint32_t size;
-        KZ_TXTend(&txtmain, &size);
-        txtmain = nullptr;
-    }
-    if (!path) return 0;
+    end_file();
+    if (!path) return std::exchange(extra.failed, false) ? kTextFailed : 0;
+    extra.path = std::filesystem::absolute(path);
     int status = 0;
-    txtmain = KZ_TXTinit(path, options >> 4 & 15, &status);
-    if (!txtmain) return kTextFailed;
+    extra.txtmain = KZ_TXTinit(path, options >> 4 & 15, &status);
+    if (!extra.txtmain) return kTextFailed;
     recognised_record = write_text;
     return status;
 }
 
 int end_recognition() {
-    KZ_OCRopenText(nullptr, 0);
-    return KZ_OCRclose();
+    const int text = KZ_OCRopenText(nullptr, 0);
+    const int engines = KZ_OCRclose();
+    return engines != 0 ? engines : text;
 }
 
 }  // namespace nuv

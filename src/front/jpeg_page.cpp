@@ -16,7 +16,6 @@
 namespace nuv {
 namespace {
 
-constexpr size_t kTextLayerRoom = 1 << 20;  // behind the page's JPEG data
 constexpr uint32_t kTextPage = 1;
 
 int decode(const JpegSource& source, bool pixels_too, PageImage* page) {
@@ -89,7 +88,7 @@ int KZ_makeJPEGnuv(const JpegSource& source) {
             PageImage corrected;
             result = DoPreproc(page.record, &corrected, nullptr, setup.nuvextoption);
             if (result < 0) return result;
-            if (result > 0)
+            if (result > 0 && type != kTextPage)  // text alone is read as it lies
                 without_ocr();
             else if (corrected.empty())
                 make = false;

@@ -74,6 +74,7 @@ int open_output(const char* name, uint32_t options, uint32_t focus) {
     const uint32_t kind = checkfname(name, options, &bare);
     if (!kind) return kBadArgument;
     if (bare) name = nullptr;
+    if (is_extra_text(name)) return kBadArgument;
     if (kind == kStateText) options |= kOptionOcr;
 
     const uint32_t language = KZ_OCRgetlang(0);
@@ -95,6 +96,7 @@ int open_output(const char* name, uint32_t options, uint32_t focus) {
         return result;
     }
     setup.NUV_setupFlg = kind;
+    if (name) note_output_file(name);
     nuvcv2_mode[kModeReservedOutput] = kind == kStateReserved;
     return warning;
 }

@@ -1,5 +1,7 @@
 // Calls on an open PDF or text output: where it goes, what it says about itself, how large it is.
+#include "front/extra_text.h"
 #include "front/guard.h"
+#include "front/outputs.h"
 #include "front/results.h"
 #include "front/setup.h"
 #include "nuv.h"
@@ -40,9 +42,19 @@ int for_pdf(PdfCall call) {
 
 int NUVC_setoutputfile(const char* path) {
     const uint32_t mode = (setup.nuvextoption & kOptionWriterMode) != 0;
+    const auto set_file = [&](auto set) {
+        if (is_extra_text(path)) return kWriterBadArgument;
+        const int result = set();
+        if (result == 0) note_output_file(path);
+        return result;
+    };
     return for_writer(
-        [&] { return PDF_Write_SetOutputdev(pdf(), const_cast<char*>(path), 0, mode); },
-        [&] { return KZ_TXTsetfile(text(), path, mode); });
+        [&] {
+            return set_file([&] {
+                return PDF_Write_SetOutputdev(pdf(), const_cast<char*>(path), 0, mode);
+            });
+        },
+        [&] { return set_file([&] { return KZ_TXTsetfile(text(), path, mode); }); });
 }
 
 int NUVC_setoutputmem(void* buffer, uint32_t size) {
@@ -96,6 +108,8 @@ int NUVC_PDFthumbnail(const void* data, uint32_t length, int32_t width, int32_t 
     return for_pdf([&] {
         const auto is_flag = [](int32_t value) { return value == 0 || value == 1; };
         if (!is_flag(colour) || !is_flag(jpeg)) return kWriterBadArgument;
+        const int64_t pixels = int64_t{width} * height;
+        if (!jpeg && length < pixels * (colour ? 3 : 1)) return kWriterBadArgument;
         return PDF_SetThumbnail(pdf(), static_cast<const uint8_t*>(data), length, width, height,
                                 colour ? 24 : 8, jpeg ? 3 : 0);
     });

@@ -5,6 +5,8 @@
 // way round.
 #include "front/outputs.h"
 
+#include <filesystem>
+#include <string>
 #include <utility>
 
 #include "correction/correction.h"
@@ -20,6 +22,8 @@
 namespace nuv {
 
 namespace {
+
+std::string output_path;
 
 constexpr int kFirstWriterCode = -1900;
 
@@ -44,10 +48,9 @@ int kind_code(uint32_t state, int code) {
 }
 
 PdfWriter* start_pdf(const char* name, uint32_t options, uint32_t language, int* status) {
-    constexpr uint32_t kChinese = 1 << 2, kTraditional = 1 << 8;
     PdfWriter* writer = PDF_Write_StartEX(name, 0, (options & kOptionWriterMode) != 0, status);
     // The fonts of Simplified Chinese need PDF 1.4.
-    if (writer && language & kChinese && !(KZ_OCRgetlang(1) & kTraditional)) {
+    if (writer && language & NUV_LANG_CHINESE && !(KZ_OCRgetlang(1) & NUV_TRADITIONAL_CHINESE)) {
         PDF_SetVersion(writer, 4);
     }
     return writer;
@@ -115,6 +118,14 @@ int KZ_nuvopenproc(const char* name, uint32_t kind, uint32_t options, uint32_t l
     return status && options & kOptionWriterCodes ? kind_code(kind, status) : status;
 }
 
+void note_output_file(const char* path) {
+    output_path = std::filesystem::absolute(path);
+}
+
+bool is_output_file(const char* path) {
+    return same_file(path, output_path.c_str());
+}
+
 int KZ_nuvpageproc(uint8_t* page, uint32_t size) {
     return guarded(kWriterNoMemory, [&] {
         switch (setup.NUV_setupFlg) {
@@ -141,17 +152,18 @@ int KZ_errorproc(int code, uint32_t state) {
 
 int KZ_nuvendproc(uint32_t* size) {
     KZ_PPROCclose();
-    const int engines = end_recognition();
+    const int recognition = end_recognition();
     uint32_t written = 0;
     const int writer = close_result(guarded(kWriterNoMemory, [&] { return end_writer(&written); }));
     if (size) *size = written;
     setup.orgnuvoption = 0;
     setup.nuvextoption = 0;
     setup.nuvextfocus = 0;
+    output_path.clear();
     setup.NUV_setupFlg = kStateReady;
-    // A lost document matters more than engines that were not released, and those more than a
-    // warning.
-    return writer < 0 || engines == 0 ? writer : engines;
+    // A lost document matters more than engines that were not released or a lost extra text file,
+    // and those more than a warning.
+    return writer < 0 || recognition == 0 ? writer : recognition;
 }
 
 }  // namespace nuv

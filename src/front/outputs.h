@@ -9,6 +9,11 @@ namespace nuv {
 /// caller's to set.
 int KZ_nuvopenproc(const char* name, uint32_t kind, uint32_t options, uint32_t language);
 
+/// Remembers the file that the open output goes to.
+void note_output_file(const char* path);
+/// Whether the open output goes to this file, however the path is spelt.
+bool is_output_file(const char* path);
+
 /// Hands one page (a one-page container image) to the open writer. `size` is the size of the buffer
 /// that holds the page, or 0 when nothing behind the page may be used.
 int KZ_nuvpageproc(uint8_t* page, uint32_t size);

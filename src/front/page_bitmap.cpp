@@ -119,7 +119,7 @@ int store_jpeg(PageBitmap& bitmap, const TBM& image, int quality) {
 }
 
 int store_gray_or_colour(PageBitmap& bitmap, const TBM& image, const ModeTable& mode) {
-    if (mode[kModeCompression] & kCompressJpeg)
+    if (compression_for(image, mode[kModeCompression]) & kCompressJpeg)
         return store_jpeg(bitmap, image, static_cast<int>(mode[kModeJpegQuality]));
 
     // Stored rows are red first. The exchange happens in the image's own pixels and stays there;
@@ -134,8 +134,15 @@ int store_gray_or_colour(PageBitmap& bitmap, const TBM& image, const ModeTable& 
 
 }  // namespace
 
+uint32_t compression_for(const TBM& image, uint32_t set) {
+    constexpr int32_t kLongestJpegSide = 65500;
+    const bool fits = image.width <= kLongestJpegSide && image.height <= kLongestJpegSide;
+    return fits ? set : set & ~kCompressJpeg;
+}
+
 bool type0_exchanges_colours(const TBM& image, const ModeTable& mode) {
-    return image.type == kTypeColour && !(mode[kModeCompression] & kCompressJpeg);
+    return image.type == kTypeColour && 
+           !(compression_for(image, mode[kModeCompression]) & kCompressJpeg);
 }
 
 uint32_t bitmap_header_size(const TBM& image) {

@@ -22,9 +22,6 @@ namespace {
 constexpr uint32_t kFocusBinarise = 1 << 0;
 constexpr uint32_t kFocusSecondPass = 1 << 2;
 
-// A page around ready JPEG data has this much room for its text layer.
-constexpr size_t kTextLayerRoom = 1 << 20;
-
 bool composed_type(uint32_t page_type) {
     return page_type == 2 || page_type == 3;
 }
@@ -60,7 +57,9 @@ bool binarises_first(const TBM& image) {
 int correct_page(PageImage& page, AreaRect* area, uint32_t& language) {
     PageImage corrected;
     const int result = DoPreproc(page.record, &corrected, area, setup.nuvextoption);
-    if (result > 0) language |= kNoOcr;
+    // A page whose text is all that is kept is read as it lies.
+    const bool text_only = setup.NUV_setupFlg == kStateText || setup.nuv_type == 1;
+    if (result > 0 && !text_only) language |= kNoOcr;
     if (result == 0 && !corrected.empty()) {
         const bool keep_apart = corrected.record.type == kTypeBilevel;
         adopt_corrected(page, std::move(corrected), keep_apart ? 0 : pixel_bytes(page.record));

@@ -20,6 +20,9 @@ inline constexpr int kJpegFirst = -1;
 /// Bytes that the page buffer takes. Changes the type where the image can't become such a page.
 size_t getsize_tbm(const TBM& image, int& page_type, uint32_t compression);
 
+/// Room for the text layer of a page around ready JPEG data.
+inline constexpr size_t kTextLayerRoom = 8 << 20;
+
 /// Turns a bilevel copy of the page into its new pixels. 0 or a negative error.
 int binarise_over_pixels(TBM& image);
 

@@ -45,7 +45,7 @@ void getNUVpath() {
 /// Type 23 is type 0 with a mark, which only pages in Japanese, English or both get.
 bool takes_type23_mark() {
     const uint32_t language = KZ_OCRgetlang(0) & ~kNoOcr;
-    return language >= 1 && language <= 3;
+    return language != 0 && !(language & ~(NUV_LANG_JAPANESE | NUV_LANG_ENGLISH));
 }
 
 int set_page_type(uint32_t type) {

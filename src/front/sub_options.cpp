@@ -8,6 +8,7 @@
 #include "compact/compact.h"
 #include "front/extra_text.h"
 #include "front/guard.h"
+#include "front/outputs.h"
 #include "front/results.h"
 #include "front/setup.h"
 #include "layout/page_layout.h"
@@ -95,6 +96,7 @@ bool set_text_file(const void* source) {
     if (setup.NUV_setupFlg == kStateNoMode || nuvcv2_mode[kModeType23]) return false;
     NuvSubPath record;
     const bool good = read_record(source, sizeof record, &record);
+    if (record.path && is_output_file(record.path)) return false;
     // Without a path this ends the file that is open.
     const int result = KZ_OCRopenText(record.path, setup.nuvextoption);
     return good && result == 0;

@@ -138,10 +138,11 @@ JpegStatus jpgReadScaleOutputToRect(JpegReader* handle, const JpegRect& rect, in
     JpegRect band = rect;
     for (int32_t left = lines; left > 0; left -= mcu_height) {
         if ((status = next_strips(*reader, level))) break;
-        write_strips(*reader, band, std::min(left, mcu_height), mcus, level);
+        const int32_t written = std::min(left, mcu_height);
+        write_strips(*reader, band, written, mcus, level);
         band.data += int64_t{mcu_height} * band.bytes_per_line;
+        reader->lines_done += written;
     }
-    reader->lines_done += lines;
     return status;
 }
 

@@ -38,13 +38,12 @@ struct {
 struct AsianPlugin {
     const char *bundle, *dictionary, *prefix;
 };
-constexpr AsianPlugin kAsian[] = {
+constexpr AsianPlugin kAsian[] = {  // from kCodeJapanese on
     {"Pelorix.Kestrin.ocrjpn", "basicj.ocr", "jocr_"},
     {"Pelorix.Kestrin.ocrchs", "basiccn.ocr", "cn_ocr_"},
     {"Pelorix.Kestrin.ocrcht", "basicct.ocr", "ct_ocr_"},
     {"Pelorix.Kestrin.ocrkor", "basickr.ocr", "VXkr_ocr_"},
 };
-constexpr int kFirstAsianCode = 2;
 
 /// Fills a slot; whether the bundle has the entry point.
 template <typename Function>
@@ -160,7 +159,7 @@ int KZ_OCRopen(const char* directory, int text_output) {
     const OcrLangSettings& languages = KZ_OCRgetinfo();
     int result = 0;
     if (languages.asian_code)
-        result = open_asian(kAsian[languages.asian_code - kFirstAsianCode], directory);
+        result = open_asian(kAsian[languages.asian_code - kCodeJapanese], directory);
     if (result == 0 && languages.euro_group) result = open_european(directory, text_output);
     if (result != 0) KZ_OCRclose();
     return result;
@@ -180,19 +179,19 @@ int init_xocr() {
     const EuropeanEngine& engine = engines.european;
     int group = 1;
     switch (languages.language2 & 0xFF) {
-        case 1:
+        case NUV_REGION_CENTRAL:
             group = 2;
             break;
-        case 2:
+        case NUV_REGION_BALTIC:
             group = 4;
             break;
-        case 3:
+        case NUV_REGION_CYRILLIC:
             group = 5;
             break;
-        case 4:
+        case NUV_REGION_GREEK:
             group = 7;
             break;
-        case 5:
+        case NUV_REGION_TURKISH:
             group = 9;
             break;
     }

@@ -11,19 +11,8 @@ namespace {
 
 constexpr int kRefusedCombination = 1001;
 
-// Language word.
-constexpr uint32_t kJapanese = 1 << 0;
-constexpr uint32_t kEnglish = 1 << 1;
-constexpr uint32_t kChinese = 1 << 2;
-constexpr uint32_t kKorean = 1 << 20;
-constexpr uint32_t kOtherEuropean = 0x1FFF8;  // bits 3 to 16
-constexpr uint32_t kNoCleanSetting = 0x80000000;
-// Second language word.
-constexpr uint32_t kRegion = 0xFF;
-constexpr uint32_t kTraditionalChinese = 1 << 8;
-constexpr uint32_t kWholeRegion = 1 << 7;
+constexpr uint32_t kRegion = 0xFF;  // of the second language word
 
-constexpr uint16_t kEnglishGroup = 1;
 constexpr uint32_t kEnglishMask = 0x80000003;
 constexpr uint32_t kAllLanguagesMask = 0xFFFFFFFF;
 
@@ -34,7 +23,7 @@ struct European {
     uint16_t group;
     uint32_t mask;
 };
-constexpr European kEuropean[] = {
+constexpr European kEuropean[] = {  // the masks' meaning: nuv_engine.h
     {0, 3, 17, 0x0013},   {0, 4, 18, 0x0023},  {0, 5, 19, 0x0007},  {0, 6, 20, 0x000B},
     {0, 7, 21, 0x0203},   {0, 8, 22, 0x2003},  {0, 9, 23, 0x0043},  {0, 10, 24, 0x0083},
     {0, 11, 25, 0x0103},  {0, 12, 26, 0x0403}, {0, 13, 27, 0x0803}, {0, 14, 28, 0x1003},
@@ -51,28 +40,29 @@ constexpr uint16_t kRegionGroup[] = {16, 32, 64, 80};
 OcrLangSettings nuvlang;
 
 uint16_t asian_engine(uint32_t language, uint32_t language2, int* warning) {
-    switch (language & (kJapanese | kChinese | kKorean)) {
+    switch (language & (NUV_LANG_JAPANESE | NUV_LANG_CHINESE | NUV_LANG_KOREAN)) {
         case 0:
-            return 0;
-        case kJapanese:
-            return 2;
-        case kChinese:
-            return language2 & kTraditionalChinese ? 4 : 3;
-        case kKorean:
-            return 5;
+            return kNoLanguage;
+        case NUV_LANG_JAPANESE:
+            return kCodeJapanese;
+        case NUV_LANG_CHINESE:
+            return language2 & NUV_TRADITIONAL_CHINESE ? kCodeTraditionalChinese
+                                                       : kCodeSimplifiedChinese;
+        case NUV_LANG_KOREAN:
+            return kCodeKorean;
         default:
             *warning = kRefusedCombination;
-            return 0;
+            return kNoLanguage;
     }
 }
 
 /// Takes the European languages that the words ask for into the group and the mask.
 void choose_european(OcrLangSettings& s, int* warning) {
     const uint32_t region = s.language2 & kRegion;
-    if (region & kWholeRegion && region - kWholeRegion < 4) {
-        s.euro_group = kRegionGroup[region - kWholeRegion];
+    if (region & NUV_REGION_ALL && region - NUV_REGION_ALL < 4) {
+        s.euro_group = kRegionGroup[region - NUV_REGION_ALL];
         s.euro_mask = kAllLanguagesMask;
-        s.language2 &= ~kWholeRegion;
+        s.language2 &= ~NUV_REGION_ALL;
         return;
     }
     if (region > kLastRegion) {
@@ -91,27 +81,49 @@ void choose_european(OcrLangSettings& s, int* warning) {
 
 }  // namespace
 
+CodeSet code_set_of(uint8_t language) {
+    constexpr struct {
+        uint8_t first, last;
+        CodeSet set;
+    } languages[] = {
+        {kCodeEnglish, kCodeEnglish, CodeSet::kLatin1},
+        {kCodeJapanese, kCodeJapanese, CodeSet::kJis},
+        {kCodeSimplifiedChinese, kCodeSimplifiedChinese, CodeSet::kGb2312},
+        {kCodeTraditionalChinese, kCodeTraditionalChinese, CodeSet::kBig5},
+        {kCodeKorean, kCodeKorean, CodeSet::kKsc5601},
+        {16, 30, CodeSet::kLatin1},
+        {32, 40, CodeSet::kLatin2},
+        {64, 67, CodeSet::kLatin4},
+        {80, 81, CodeSet::kCyrillic},
+        {112, 112, CodeSet::kGreek},
+        {144, 145, CodeSet::kLatin5},
+    };
+    for (const auto& range : languages)
+        if (language >= range.first && language <= range.last) return range.set;
+    return CodeSet::kNone;
+}
+
 int KZ_OCRsetlang(uint32_t language, uint32_t language2) {
     int warning = 0;
     OcrLangSettings s = {language, language2, 0, 0, kEnglishMask};
-    s.euro_group = language & kEnglish ? kEnglishGroup : 0;
+    s.euro_group = language & NUV_LANG_ENGLISH ? kCodeEnglish : 0;
     s.asian_code = asian_engine(language, language2, &warning);
     choose_european(s, &warning);
 
     if (s.euro_group == 0) {
-        if (!s.asian_code) s.language |= kNoCleanSetting;
+        if (!s.asian_code) s.language |= kLangUnclean;
     } else {
-        s.language |= kEnglish;
-        if (s.euro_group == kEnglishGroup) {
+        s.language |= NUV_LANG_ENGLISH;
+        if (s.euro_group == kCodeEnglish) {
             s.language2 &= ~kRegion;
         } else if (s.asian_code) {
             s.euro_group = 0;
             s.euro_mask = kEnglishMask;
-            s.language &= ~(kEnglish | kOtherEuropean);
+            s.language &= ~(NUV_LANG_ENGLISH | kLangOtherEuropean);
             warning = kRefusedCombination;
         }
     }
-    if (warning) s.language |= kNoCleanSetting;
+    if (warning) s.language |= kLangUnclean;
     nuvlang = s;
     return warning;
 }

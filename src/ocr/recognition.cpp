@@ -123,9 +123,8 @@ void special_codeconv(uint8_t* character, uint32_t candidates) {
 
 /// Whether anything was read; folds Japanese codes.
 bool CheckCconv_OCRREC(uint8_t* text, uint16_t language) {
-    constexpr uint16_t kJapanese = 2;
     if (recognition_line_count(text) == 0) return false;
-    if (language != kJapanese) return true;
+    if (language != kCodeJapanese) return true;
     uint8_t* character = recognition_characters(text);
     for (uint32_t n = recognition_character_count(text); n > 0; n--) {
         special_codeconv(character, recognition_candidate_count(text));
@@ -135,7 +134,6 @@ bool CheckCconv_OCRREC(uint8_t* text, uint16_t language) {
 }
 
 int addOCROF_ASIAN(uint8_t* record, uint32_t capacity, const OcrImage& image, uint16_t language) {
-    constexpr uint16_t kKorean = 5;
     if (language == 0) return 0;
     const AsianEngine& engine = asian_engine();
     const NuvPageImage page{image.data, image.bytes_per_line, image.width, image.height,
@@ -154,7 +152,7 @@ int addOCROF_ASIAN(uint8_t* record, uint32_t capacity, const OcrImage& image, ui
         const auto recognise = [&] {
             output = {item.text() + kSizeWord, 0, item.room()};
             return engine.recognition(&block, &output, entry_direction(entry) == kTextVertical,
-                                      language == kKorean ? 271 : 263, 0) == 0 &&
+                                      language == kCodeKorean ? 271 : 263, 0) == 0 &&
                    item.sound(output.written);
         };
         bool done = recognise();
@@ -294,13 +292,13 @@ int recognise(uint8_t* record, uint32_t capacity, const OcrImage& image) {
     int result = addOCROF_EURO(record, capacity, image, languages.euro_group);
     if (result < 0) return result;
     result = addOCROF_ASIAN(record, capacity, image, languages.asian_code);
-    if (result < 0 || !recognised_record) return result;
-    return recognised_record(record);
+    if (result >= 0 && recognised_record) recognised_record(record);
+    return result;
 }
 
 }  // namespace
 
-int (*recognised_record)(const uint8_t* record) = nullptr;
+void (*recognised_record)(const uint8_t* record) = nullptr;
 
 int KZ_makeOCROF(uint8_t* record, uint32_t capacity, const OcrImage& image, uint32_t language) {
     if (language & kNoOcr) return 0;

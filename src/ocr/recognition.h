@@ -18,7 +18,7 @@ int KZ_makeOCROF(uint8_t* record, uint32_t capacity, const OcrImage& image, uint
 /// The same for a page image. -113 unless it is 1-bit with equal resolutions, -114 without blocks.
 int KZ_spmakeOCROF(uint8_t* record, uint32_t capacity, const TBM& work, uint32_t language);
 
-/// Called with each record that was recognised, when set; a negative answer becomes the result.
-extern int (*recognised_record)(const uint8_t* record);
+/// Called with each record that was recognised, when set.
+extern void (*recognised_record)(const uint8_t* record);
 
 }  // namespace nuv

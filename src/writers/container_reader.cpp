@@ -3,7 +3,6 @@
 // The file may be damaged or made to harm, so nothing in it is believed. Pages ascend in the file,
 // and a page's objects lie between its entries and the next page: so the pages read never add up to
 // more than a small multiple of the file, whatever its header claims.
-#include <algorithm>
 #include <climits>
 
 #include "common/results.h"
@@ -28,6 +27,7 @@ struct StoredPage {
     uint32_t object_count;
     uint64_t objects_begin;  // behind the entries
     uint64_t end;            // where the next page begins, or the file's end
+    uint32_t next;           // where the next page begins, 0 for a bad link
     uint32_t lengths[kNuvMaxObjects];
 
     uint8_t* entry(uint32_t i) { return entries + kNuvEntrySize * i; }
@@ -45,12 +45,15 @@ int read_record(const ContainerReader& reader, StoredPage* page) {
     if (!read_at(reader, position + kNuvPageRecordSize, page->entries, entries_size))
         return kReadFailed;
 
-    // The last page's link leads nowhere, and older files may hold anything there.
+    // The last page's link leads nowhere, and older files may hold anything there. A bad link
+    // elsewhere costs the pages behind it, not this one.
     page->objects_begin = uint64_t{position} + kNuvPageRecordSize + entries_size;
     page->end = reader.file_size;
+    page->next = get_u32(page->record + 4);
+    if (page->next < page->objects_begin || page->next >= reader.file_size) page->next = 0;
     const bool last = reader.pages_read + 1 == get_u32(reader.header + 16);
-    if (!last) page->end = std::min<uint64_t>(page->end, get_u32(page->record + 4));
-    return page->end < page->objects_begin ? kDamaged : 0;
+    if (!last && page->next) page->end = page->next;
+    return 0;
 }
 
 /// An object begins with its length, and is at least as long as its own header.
@@ -129,7 +132,7 @@ int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
         offset += round_up4(length);
     }
 
-    reader->next_position = get_u32(stored.record + 4);
+    reader->next_position = stored.next;
     ++reader->pages_read;
     *page = std::move(copy);
     return 0;

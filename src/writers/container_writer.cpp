@@ -82,7 +82,8 @@ int NUV_WriteNUV(ContainerWriter* writer, uint8_t* page) {
     put_u32(record + kNextRecord, 0);
 
     const bool first = get_u32(writer->header + kPageCount) == 0;
-    const int result = first ? write_first_page(writer, page) : write_later_page(writer, page);
+    int result = first ? write_first_page(writer, page) : write_later_page(writer, page);
+    if (result == 0) result = KZOUT_flush(&writer->device);  // the host is told that it is stored
     if (result == 0) std::memcpy(writer->last_record, record, kNuvPageRecordSize);
     return result;
 }

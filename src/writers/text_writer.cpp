@@ -32,7 +32,6 @@ namespace {
 
 enum Result {
     kNoPage = 1003,
-    kNoCharacter = -1,
     kTextFailed = -1007,
 };
 
@@ -67,11 +66,11 @@ int end_document(TextWriter& writer, uint32_t* size) {
 /// The native form of a character: two bytes, the high one first, when it is above 0xFF.
 uint16_t native_code(uint16_t asian_code, uint16_t code) {
     switch (asian_code) {
-        case 2:
+        case kCodeJapanese:
             return JPN2SBYTE(code);
-        case 3:
+        case kCodeSimplifiedChinese:
             return SCN2SBYTE(code);
-        case 4:
+        case kCodeTraditionalChinese:
             return TCN2SBYTE(code);
         default:
             return KR2SBYTE(code);
@@ -96,7 +95,7 @@ int write_utf8(TextWriter& writer, uint8_t language, uint16_t code) {
     uint8_t bytes[6];
     if (nuv_ToUnicode(code, &unicode, kFold, code_set_of(language)) ||
         nuv_UCS4toUTF8(unicode, bytes, sizeof bytes, &length))
-        return kNoCharacter;
+        return 0;  // a code that stands for no character
     return KZOUT_dataoutput(&writer.device, bytes, static_cast<int32_t>(length));
 }
 
@@ -210,7 +209,8 @@ int KZ_TXToutput(TextWriter* writer, const uint8_t* page) {
 }
 
 int KZ_outputtext(TextWriter* writer, const uint8_t* record) {
-    return writer && write_record(*writer, record) ? kTextFailed : 0;
+    if (!writer) return 0;
+    return write_record(*writer, record) || KZOUT_flush(&writer->device) ? kTextFailed : 0;
 }
 
 }  // namespace nuv

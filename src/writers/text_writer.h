@@ -30,8 +30,7 @@ int KZ_TXTtermoutput(TextWriter* writer, uint32_t* size, uint32_t end_document);
 int KZ_TXTend(TextWriter** writer, uint32_t* size);
 int KZ_TXTfsize(const TextWriter* writer, uint32_t* size);
 
-/// Writes the text of a one-page container image. -1 for a character that UTF-8 text can't have;
-/// what stands before it is written.
+/// Writes the text of a one-page container image, without codes that stand for no character.
 int KZ_TXToutput(TextWriter* writer, const uint8_t* page);
 /// Writes the text of an analysis record, which doesn't count as a page. -1007 on any failure; 0
 /// without a writer.

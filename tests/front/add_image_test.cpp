@@ -49,6 +49,20 @@ TEST_F(AddImage, CopiesAContainerByteForByte) {
     EXPECT_EQ(test::read_file(path("copy.nuv")), source);
 }
 
+// The PDF writer reads images, a copy leaves them alone.
+TEST_F(AddImage, ImagesOfAnyFormAreCopied) {
+    Bytes bitmap = test::raw_bitmap();
+    put_u16(&bitmap[14], 9);  // a compression that no page maker writes
+    const test::Object none{0, kObjectEmpty, {}};
+    test::write_file(path("new.nuv"), test::stored_page(0, {{1, kObjectBitmap, bitmap}, none}));
+    ASSERT_EQ(NUVC_open(path("copy.nuv").c_str()), 0);
+    EXPECT_EQ(NUVC_addimage(path("new.nuv").c_str()), 0);
+    ASSERT_EQ(NUVC_close(), 0);
+    EXPECT_EQ(test::read_file(path("copy.nuv")), test::read_file(path("new.nuv")));
+    ASSERT_EQ(NUVC_open(path("copy.pdf").c_str()), 0);
+    EXPECT_EQ(NUVC_addimage(path("new.nuv").c_str()), -115);
+}
+
 TEST_F(AddImage, ADamagedPageEndsTheCopyAndLeavesTheOutputOpen) {
     Bytes damaged = two_pages("damaged.nuv");
     const uint32_t second = get_u32(&damaged[36]);

@@ -272,8 +272,7 @@ TEST_F(Analysis, WithoutADirectionThereIsNoText) {
         EXPECT_EQ(NUVE_spcreateDAOF(&page.scan.record, record_.data(), 64, &direction, &skew, 0),
                   0);
         EXPECT_EQ(get_u32(record_.data()), 64u);
-        EXPECT_EQ(NUVE_spcreateDAOF(&page.scan.record, record_.data(), 0, &direction, &skew, 0),
-                  -1005);
+        EXPECT_EQ(NUVE_spcreateDAOF(&page.scan.record, nullptr, 0, &direction, &skew, 0), -1005);
     }
     EXPECT_EQ(european->blocks, 0);
 }

@@ -49,7 +49,7 @@ TEST(PageMakers, StayInsideTheCallersBuffer) {
 }
 
 TEST(PageMakers, ChooseTheCompression) {
-    Bytes plain(3 * 64 * 64, 0xFF), noise(3 * 64 * 64), palette(1024);
+    Bytes plain(3 * 64 * 64, 0xFF), noise(3 * 64 * 64), palette(1024), long_row(65501);
     uint32_t random = 1;
     for (uint8_t& byte : noise)
         byte = (random = random * 1664525 + 1013904223) >> 24;
@@ -60,22 +60,25 @@ TEST(PageMakers, ChooseTheCompression) {
         Bytes& pixels;
         uint32_t set;
         int compression;
-        int32_t side = 64;
+        int32_t width = 64, height = 64;
     } cases[] = {
         {"1-bit", kTypeBilevel, plain, 7, kMmr},
-        {"1-bit, a single byte", kTypeBilevel, plain, 7, kRaw, 1},
+        {"1-bit, a single byte", kTypeBilevel, plain, 7, kRaw, 1, 1},
         {"1-bit noise, longer in any other way", kTypeBilevel, noise, 7, kRaw},
         {"1-bit without MMR", kTypeBilevel, plain, kCompressFlate, kFlate},
         {"palette", kTypePalette8, plain, 7, kFlate},
         {"gray", kTypeGray, plain, 7, kJpeg},
         {"gray without JPEG", kTypeGray, plain, 3, kFlate},
+        {"gray, as long as JPEG readers take", kTypeGray, long_row, 7, kJpeg, 65500, 1},
+        {"gray, longer", kTypeGray, long_row, 7, kFlate, 65501, 1},
         {"colour", kTypeColour, plain, 7, kJpeg},
         {"colour without JPEG", kTypeColour, noise, 3, kRaw},
         {"nothing allowed", kTypeGray, plain, 0, kRaw},
     };
     for (const auto& c : cases) {
-        const int32_t line = (c.side * bits_per_pixel(c.type) + 7) / 8;
-        const TBM image{c.pixels.data(), line, c.side, c.side, 300, 300, c.type, 0, palette.data()};
+        const int32_t line = (c.width * bits_per_pixel(c.type) + 7) / 8;
+        const TBM image{c.pixels.data(), line, c.width, c.height, 300, 300,
+                        c.type, 0, palette.data()};
         ModeTable mode{};
         mode[kModeJpegQuality] = 60;
         mode[kModeCompression] = c.set;

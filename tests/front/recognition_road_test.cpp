@@ -145,6 +145,59 @@ TEST_F(RecognitionRoad, PagesOfMasksAreSearchableToo) {
     }
 }
 
+TEST_F(RecognitionRoad, TextIsReadAsItLiesWhenTheDirectionStaysUnknown) {
+    const Plugin european("european"), detector("direction");
+    detector->answer = 5;
+    LetterPage page = two_paragraphs();
+    const TBM image = page.gray();
+    scan(page, 0, 0, path("scan.jpg"));
+    ASSERT_EQ(NUVC_setNUVTYPE(NUV_PAGE_TEXT), 0);
+    for (const char* name : {"page.txt", "page.nuv"}) {
+        ASSERT_EQ(NUVC_exopen(path(name).c_str(), kAllCorrections, 0), 0);
+        ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
+        ASSERT_EQ(NUVC_addimage(path("scan.jpg").c_str()), 0);
+        ASSERT_EQ(NUVC_close(), 0);
+    }
+    ASSERT_EQ(NUVC_exopen(path("stored.txt").c_str(), 0, 0), 0);
+    ASSERT_EQ(NUVC_addimage(path("page.nuv").c_str()), 0);
+    ASSERT_EQ(NUVC_close(), 0);
+    for (const char* name : {"page.txt", "stored.txt"})
+        EXPECT_EQ(words_in(text_of(name)), joined(page.words()) + joined(page.words())) << name;
+    detector->answer = 0;
+}
+
+// The page itself loses nothing by it.
+TEST_F(RecognitionRoad, AnExtraTextFileThatFailsIsReportedOnce) {
+    const Plugin european("european");
+    LetterPage page = two_paragraphs();
+    const TBM image = page.gray();
+    const NuvSubPath full{1, sizeof(NuvSubPath), 0, "/dev/full"},
+        none{1, sizeof(NuvSubPath), 0, nullptr};
+    for (const bool ended_by_host : {false, true}) {
+        ASSERT_EQ(NUVC_exopen(path("page.pdf").c_str(), NUV_OPT_OCR, 0), 0);
+        ASSERT_EQ(NUVC_submodeset(NUV_SUB_EXTRA_TEXT_FILE, &full), 0);
+        ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
+        if (ended_by_host) {
+            EXPECT_EQ(NUVC_submodeset(NUV_SUB_EXTRA_TEXT_FILE, &none), NUV_WARN_SUBOPTION);
+        }
+        EXPECT_EQ(NUVC_close(), ended_by_host ? 0 : NUV_ERR_TEXT);
+        expect_searchable(test::read_file(path("page.pdf")), page.words());
+    }
+}
+
+TEST_F(RecognitionRoad, OneFileIsNeverOutputAndExtraTextAtOnce) {
+    const Plugin european("european");
+    const std::string output = path("page.pdf"), spelt = path("./page.pdf");
+    const NuvSubPath extra{1, sizeof(NuvSubPath), 0, spelt.c_str()};
+    ASSERT_EQ(NUVC_exopen(output.c_str(), NUV_OPT_OCR, 0), 0);
+    EXPECT_EQ(NUVC_submodeset(NUV_SUB_EXTRA_TEXT_FILE, &extra), NUV_WARN_SUBOPTION);
+    EXPECT_EQ(NUVC_close(), NUV_ERR_W_EMPTY);
+    ASSERT_EQ(NUVC_submodeset(NUV_SUB_EXTRA_TEXT_FILE, &extra), 0);
+    EXPECT_EQ(NUVC_exopen(output.c_str(), NUV_OPT_OCR, 0), NUV_ERR_ARGUMENT);
+    ASSERT_EQ(NUVC_exopen(".pdf", NUV_OPT_OCR, 0), 0);
+    EXPECT_EQ(NUVC_setoutputfile(output.c_str()), NUV_ERR_W_ARGUMENT);
+}
+
 // Light text on a dark ground is only found where each block is binarised by itself.
 TEST_F(RecognitionRoad, TheSecondPassReadsReversedText) {
     const Plugin european("european");

@@ -318,7 +318,6 @@ TEST_F(Setup, OptionsCanOnlyBeTurnedOff) {
     EXPECT_EQ(NUVC_changeoption(0), -104);  // the form of the text stays
 }
 
-// The page fits into the buffer of the file, so only closing can find that the disk is full.
 TEST_F(Setup, ClosingReportsWhatWasLost) {
     std::filesystem::create_symlink("/dev/full", file("x.nuv"));
     const struct {
@@ -334,7 +333,9 @@ TEST_F(Setup, ClosingReportsWhatWasLost) {
         SCOPED_TRACE(std::string(c.name) + " with options " + std::to_string(c.options));
         ASSERT_EQ(NUVC_exopen(file(c.name).c_str(), c.options, 0), 0);
         test::Bytes page = test::searchable_page();
-        ASSERT_EQ(c.page ? KZ_nuvpageproc(page.data(), 0) : 0, 0);
+        if (c.page) {
+            EXPECT_EQ(KZ_nuvpageproc(page.data(), 0), c.result ? -1903 : 0);
+        }
         uint32_t size = 0;
         EXPECT_EQ(NUVC_exclose(&size), c.result);
         EXPECT_EQ(size, c.page ? page.size() : 0);

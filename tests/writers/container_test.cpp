@@ -82,6 +82,7 @@ TEST_F(Container, RefusedPagesLeaveTheFileAsItWas) {
     ContainerWriter* writer = NUV_WriteStart(path("a").c_str(), &status);
     Bytes first = kSearchable;
     ASSERT_EQ(NUV_WriteNUV(writer, first.data()), 0);
+    EXPECT_EQ(test::read_file(path("a")), kSearchable) << "stored before the file is closed";
 
     const auto refused = [&](uint32_t place, uint32_t value) {
         Bytes page = kImageOnly;
@@ -116,9 +117,9 @@ TEST_F(Container, HostileFilesEndInTheirCode) {
     };
     for (const Case& c : {
              Case{"other byte order", 0, 0x0056554E, -115, 0},
-             Case{"page that follows itself", 36, 32, -115, 0},
+             Case{"page that follows itself", 36, 32, -115, 1},
              Case{"page after the end", 36, 0x7FFFFFF0, -115, 1},
-             Case{"endless page count", 16, 0xFFFFFFFF, -115, 1},
+             Case{"endless page count", 16, 0xFFFFFFFF, -115, 2},
              Case{"no object", second, 0, -115, 1},
              Case{"five objects", second, 5, -112, 1},
              Case{"unknown object type", second + 20, 7, -115, 1},

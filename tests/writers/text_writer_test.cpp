@@ -148,21 +148,24 @@ TEST_F(TextOutput, OneDocumentOverSeveralOutputs) {
     EXPECT_EQ(KZ_TXTend(&writer, nullptr), -1907);
 }
 
-TEST_F(TextOutput, FailuresKeepWhatWasWritten) {
-    const Bytes page = page_of({{1, {"abcdef"}}});
-    test::OcrPage unknown = test::ocr_page({{2, {"漢字"}}});
+TEST_F(TextOutput, LeavesOutCodesWithoutACharacter) {
+    test::OcrPage unknown = test::ocr_page({{2, {"漢字ひ"}}});
     put_u16(first_character(unknown.record, 0) + 28 + kRecognitionCharacterSize, 0x7E7E);
+    EXPECT_EQ(written(kTextUtf8 | kTextNoBom, {unknown.text_only()}), "漢ひ\r\n\r\n");
+}
+
+TEST_F(TextOutput, FailuresKeepWhatWasWritten) {
+    const test::OcrPage page = test::ocr_page({{1, {"abcdefgh"}}});
 
     int status;
     TextWriter* writer = KZ_TXTinit(nullptr, kTextUtf8 | kTextNoBom, &status);
     ASSERT_TRUE(writer);
     std::string buffer(10, '#');
     ASSERT_EQ(KZ_TXTsetmem(writer, buffer.data(), 7), 0);
-    EXPECT_EQ(KZ_TXToutput(writer, unknown.text_only().data()), -1);
-    EXPECT_EQ(KZ_TXToutput(writer, page.data()), -1904);
-    EXPECT_EQ(buffer, "漢abcd###");
-    EXPECT_EQ(KZ_outputtext(writer, unknown.record.data()), -1007);
-    EXPECT_EQ(KZ_outputtext(nullptr, unknown.record.data()), 0);
+    EXPECT_EQ(KZ_TXToutput(writer, page.text_only().data()), -1904);
+    EXPECT_EQ(buffer, "abcdefg###");
+    EXPECT_EQ(KZ_outputtext(writer, page.record.data()), -1007);
+    EXPECT_EQ(KZ_outputtext(nullptr, page.record.data()), 0);
     EXPECT_EQ(KZ_TXTend(&writer, nullptr), 1003) << "no page was written whole";
 }
 

@@ -33,21 +33,6 @@ int commonconv(uint16_t code, uint32_t* unicode, const uint16_t (&table)[size]) 
 
 }  // namespace
 
-CodeSet code_set_of(uint8_t language) {
-    constexpr struct {
-        uint8_t first, last;
-        CodeSet set;
-    } languages[] = {
-        {1, 1, CodeSet::kLatin1},    {2, 2, CodeSet::kJis},        {3, 3, CodeSet::kGb2312},
-        {4, 4, CodeSet::kBig5},      {5, 5, CodeSet::kKsc5601},    {16, 30, CodeSet::kLatin1},
-        {32, 40, CodeSet::kLatin2},  {64, 67, CodeSet::kLatin4},   {80, 81, CodeSet::kCyrillic},
-        {112, 112, CodeSet::kGreek}, {144, 145, CodeSet::kLatin5},
-    };
-    for (const auto& range : languages)
-        if (language >= range.first && language <= range.last) return range.set;
-    return CodeSet::kNone;
-}
-
 int nuv_JIStoUnicode(uint16_t code, uint32_t* unicode, uint32_t flags) {
     // The yen sign stays one: only native text has the backslash in its place.
     const uint16_t folded = flags & kFold ? WTOSBYTE(code) : code;

@@ -1,27 +1,11 @@
-// Recognised characters as Unicode. A block's language byte tells which code set its characters
-// are in.
+// Recognised characters as Unicode.
 #pragma once
 
 #include <cstdint>
 
+#include "ocr/languages.h"
+
 namespace nuv {
-
-enum class CodeSet : uint8_t {
-    kNone,
-    kJis,
-    kGb2312,
-    kBig5,
-    kKsc5601,
-    kLatin1,
-    kLatin2,
-    kLatin4,
-    kLatin5,
-    kCyrillic,
-    kGreek,
-};
-
-/// kNone: a language that the library doesn't know.
-CodeSet code_set_of(uint8_t language);
 
 /// Flag of the converters: full-width ASCII characters become ASCII.
 inline constexpr uint32_t kFold = 1;

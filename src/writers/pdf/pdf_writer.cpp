@@ -69,9 +69,9 @@ int write_or_undo(PdfWriter& writer, Step&& step) {
 
 /// Size 0: the target is a path.
 int attach_output(PdfWriter& writer, void* target, uint32_t size, uint32_t mode) {
+    if (!size && mode & 1) return kModeRefused;
     if (const int status = KZOUT_setoutdev(&writer.device, target, size)) return status;
     if (size) return 0;
-    if (mode & 1) return kModeRefused;
     return nuvMac_SetPDFFileType(static_cast<const char*>(target));
 }
 
