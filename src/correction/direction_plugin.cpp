@@ -36,7 +36,8 @@ Detector detector_for(uint32_t language, uint32_t language2, int table_mode) {
     language &= ~kLangUnclean;
     const std::string table = table_mode ? "F_" : "";
     if (language == NUV_LANG_JAPANESE) return {kCommon, table + "OcrRecognizeDirection_J"};
-    if (language == (NUV_LANG_JAPANESE | NUV_LANG_ENGLISH)) return {kCommon, table + "OcrRecognizeDirection"};
+    if (language == (NUV_LANG_JAPANESE | NUV_LANG_ENGLISH))
+        return {kCommon, table + "OcrRecognizeDirection"};
     switch (language & ~NUV_LANG_ENGLISH) {
         case NUV_LANG_CHINESE:
             if (language2 & NUV_TRADITIONAL_CHINESE)

@@ -10,7 +10,6 @@
 namespace nuv {
 namespace {
 
-
 template <typename Change>
 void for_each_text(uint8_t* record, Change change) {
     for (uint32_t i = 0; i < daof_entry_count(record); i++) {

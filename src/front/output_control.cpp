@@ -50,9 +50,8 @@ int NUVC_setoutputfile(const char* path) {
     };
     return for_writer(
         [&] {
-            return set_file([&] {
-                return PDF_Write_SetOutputdev(pdf(), const_cast<char*>(path), 0, mode);
-            });
+            return set_file(
+                [&] { return PDF_Write_SetOutputdev(pdf(), const_cast<char*>(path), 0, mode); });
         },
         [&] { return set_file([&] { return KZ_TXTsetfile(text(), path, mode); }); });
 }

@@ -141,7 +141,7 @@ uint32_t compression_for(const TBM& image, uint32_t set) {
 }
 
 bool type0_exchanges_colours(const TBM& image, const ModeTable& mode) {
-    return image.type == kTypeColour && 
+    return image.type == kTypeColour &&
            !(compression_for(image, mode[kModeCompression]) & kCompressJpeg);
 }
 

@@ -96,7 +96,8 @@ size_t getsize_tbm(const TBM& image, int& page_type, uint32_t compression) {
     switch (image.type) {
         case kTypeGray:
         case kTypeColour: {
-            const bool jpeg = page_type == 0 && (compression_for(image, compression) & kCompressJpeg);
+            const bool jpeg =
+                page_type == 0 && (compression_for(image, compression) & kCompressJpeg);
             if (page_type == 2)
                 pixels /= 32;
             else if (page_type == 3 || jpeg)

@@ -38,7 +38,8 @@ struct {
 struct AsianPlugin {
     const char *bundle, *dictionary, *prefix;
 };
-constexpr AsianPlugin kAsian[] = {  // from kCodeJapanese on
+constexpr AsianPlugin kAsian[] = {
+    // from kCodeJapanese on
     {"Pelorix.Kestrin.ocrjpn", "basicj.ocr", "jocr_"},
     {"Pelorix.Kestrin.ocrchs", "basiccn.ocr", "cn_ocr_"},
     {"Pelorix.Kestrin.ocrcht", "basicct.ocr", "ct_ocr_"},

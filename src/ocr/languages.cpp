@@ -23,7 +23,8 @@ struct European {
     uint16_t group;
     uint32_t mask;
 };
-constexpr European kEuropean[] = {  // the masks' meaning: nuv_engine.h
+constexpr European kEuropean[] = {
+    // the masks' meaning: nuv_engine.h
     {0, 3, 17, 0x0013},   {0, 4, 18, 0x0023},  {0, 5, 19, 0x0007},  {0, 6, 20, 0x000B},
     {0, 7, 21, 0x0203},   {0, 8, 22, 0x2003},  {0, 9, 23, 0x0043},  {0, 10, 24, 0x0083},
     {0, 11, 25, 0x0103},  {0, 12, 26, 0x0403}, {0, 13, 27, 0x0803}, {0, 14, 28, 0x1003},

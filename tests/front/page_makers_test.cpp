@@ -77,8 +77,8 @@ TEST(PageMakers, ChooseTheCompression) {
     };
     for (const auto& c : cases) {
         const int32_t line = (c.width * bits_per_pixel(c.type) + 7) / 8;
-        const TBM image{c.pixels.data(), line, c.width, c.height, 300, 300,
-                        c.type, 0, palette.data()};
+        const TBM image{c.pixels.data(), line, c.width,       c.height, 300, 300,
+                        c.type,          0,    palette.data()};
         ModeTable mode{};
         mode[kModeJpegQuality] = 60;
         mode[kModeCompression] = c.set;
