@@ -132,8 +132,11 @@ class GroupBuilder {
                });
     }
 
-    /// The group's character size follows its latest members.
+    /// The group's character size follows its latest members. A title may reach over the next
+    /// column too, so the lane is as wide as the text that it heads.
     void modifyGroupData(const Leaf& added) {
+        if (group_.size() == 1 && group_[0].leaf_class == LeafClass::kTitle)
+            copy_rect_erect(added, extent_);
         extent_.size_value = static_cast<int16_t>((added.size_value + extent_.size_value) / 2);
         compare_rect_erect(added, extent_);
     }
