@@ -22,6 +22,11 @@ enum PieceClass : uint8_t {
     kClassRuby = 102,     // all ruby, and copied to the line of ruby
 };
 
+// CharArea::spacing, CharArea::pitch and LineArea::spacing_kind
+enum PieceSpacing : uint8_t { kCloseToPrevious = 1, kFarFromPrevious = 2 };
+enum PiecePitch : uint8_t { kBehindWideBlank = 2 };
+enum LineSpacing : uint16_t { kSpaced = 1, kSolid = 2 };
+
 inline bool is_piece(const CharArea* piece) {
     return piece && piece->kind == kSegPiece;
 }
