@@ -115,20 +115,28 @@ class GroupBuilder {
         if (ocrIsThereNormalTitle(extent_, next, in_lane_, lane_.placement, 150, Across::kAll) ||
             ocrIsThereSolid(extent_, next, lane_.placement, 120, Across::kAll, Along::kAll))
             return true;
-        return !ocrIsJiage_Jisage(&neighbour, next.source) && isThereNonText(neighbour, next, 130);
+        // A wide paragraph ends the columns above it for good, text may go on behind a picture.
+        return wide_one_between(in_lane_, neighbour, next) ||
+               (!ocrIsJiage_Jisage(&neighbour, next.source) &&
+                wide_one_between(order_run->nontexts, neighbour, next));
     }
 
-    bool isThereNonText(const Leaf& a, const Leaf& b, int percent) const {
+    /// Pieces on one line don't count: they may be the headings of several columns.
+    bool wide_one_between(std::span<const Leaf> table, const Leaf& a, const Leaf& b) const {
+        constexpr int kWide = 130;  // percent
         const int longer = std::max(a.*lane_.length, b.*lane_.length);
-        return longer > 0 && std::any_of(order_run->nontexts.begin(), order_run->nontexts.end(),
-                                         [&](const Leaf& other) {
-                                             return other.*lane_.length * 100 / longer >= percent &&
-                                                    is_between(other, a, b, lane_.placement);
-                                         });
+        return longer > 0 && std::any_of(table.begin(), table.end(), [&](const Leaf& other) {
+                   return other.*lane_.length * 100 / longer >= kWide &&
+                          other.leaf_class != LeafClass::kLineParagraph &&
+                          is_between(other, a, b, lane_.placement);
+               });
     }
 
-    /// The group's character size follows its latest members.
+    /// The group's character size follows its latest members. A title may reach over the next
+    /// column too, so the lane is as wide as the text that it heads.
     void modifyGroupData(const Leaf& added) {
+        if (group_.size() == 1 && group_[0].leaf_class == LeafClass::kTitle)
+            copy_rect_erect(added, extent_);
         extent_.size_value = static_cast<int16_t>((added.size_value + extent_.size_value) / 2);
         compare_rect_erect(added, extent_);
     }

@@ -26,9 +26,14 @@ bool holds_no_page_number(LeafClass leaf_class) {
     }
 }
 
+/// A lone digit has no direction of its own: it goes with the page.
+bool is_vertical(int direction) {
+    return (direction == kUndecided ? order_run->root->direction : direction) != kHorizontal;
+}
+
 bool may_be_page_number(const Leaf& text) {
-    const bool vertical_line = text.direction != kHorizontal &&
-                               text.record->direction != kHorizontal && text.height >= text.width;
+    const bool vertical_line = is_vertical(text.direction) && is_vertical(text.record->direction) &&
+                               text.height >= text.width;
     return ocrIsOneLine(text, false) && !vertical_line;
 }
 

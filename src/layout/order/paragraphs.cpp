@@ -31,14 +31,31 @@ std::optional<int> getCheckDir(const Leaf& a, const Leaf& b) {
     return std::nullopt;
 }
 
-bool isSameLine(const Leaf& a, const Leaf& b) {
+/// Whether text of several lines stands close above or below a piece (in vertical writing, right or
+/// left of it) that spans it and doesn't reach the other piece.
+bool has_own_column(const Leaf& area, const Leaf& piece, const Leaf& other, int direction) {
+    constexpr int kNear = 3;  // characters
+    const int placement = 1 - direction;
+    for (const Leaf* list : {area.text_head, area.head})
+        for (const Leaf* text = list; text != nullptr; text = text->next)
+            if (!ocrIsOneLine(*text, false) &&
+                ocrIsSameXY(piece, *text, placement, 90, Base::kFirst) &&
+                !ocrIsSameXY(other, *text, placement, 1, Base::kSmaller) &&
+                ocrGetGap(piece, *text, placement) <= kNear * piece.size_value)
+                return true;
+    return false;
+}
+
+bool isSameLine(const Leaf& area, const Leaf& a, const Leaf& b) {
     constexpr int kWidestBlank = 5;  // characters
     if (!ocrIsOneLine(a, false) || !ocrIsOneLine(b, false)) return false;
     if (!ocrIsSameCwidth(a.size_value, b.size_value, 200)) return false;
     const auto direction = getCheckDir(a, b);
     return direction && ocrGetGap(a, b, *direction) <= kWidestBlank * a.size_value &&
            ocrIsSameXY(a, b, *direction, 50, Base::kSmaller) &&
-           !ocrIsThereSolid(a, b, *direction, 1, Across::kAll, Along::kAll);
+           !ocrIsThereSolid(a, b, *direction, 1, Across::kAll, Along::kAll) &&
+           // Headings of two columns are no line.
+           !(has_own_column(area, a, b, *direction) && has_own_column(area, b, a, *direction));
 }
 
 /// The first text of the area and all that stand on its line.
@@ -47,7 +64,7 @@ void gather_line(Leaf& area, WorkTable<Leaf*>& group) {
     group.add(area.text_head);
     for (Leaf* text = area.text_head->next; text != nullptr; text = text->next)
         if (std::any_of(group.begin(), group.end(),
-                        [&](const Leaf* member) { return isSameLine(*member, *text); }))
+                        [&](const Leaf* member) { return isSameLine(area, *member, *text); }))
             group.add(text);
 }
 

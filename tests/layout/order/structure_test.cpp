@@ -70,6 +70,42 @@ TEST_F(PageOrder, ALongRulePartsThePage) {
     EXPECT_EQ(order(), "abcd");
 }
 
+TEST_F(PageOrder, AWideParagraphPartsTheColumns) {
+    text('a', {100, 900, 100, 1129});
+    text('b', {1100, 1900, 100, 1129});
+    text('w', {100, 1900, 1200, 1379});
+    text('c', {100, 900, 1450, 2079});
+    text('d', {1100, 1900, 1450, 2079});
+    EXPECT_EQ(order(), "abwcd");
+}
+
+TEST_F(PageOrder, AHeadlineMayReachOverTheNextColumn) {
+    text('h', {100, 1300, 40, 69})->kind = kTitle;
+    text('a', {100, 900, 110, 729});
+    text('s', {100, 800, 780, 809})->kind = kTitle;
+    text('b', {100, 900, 860, 2079});
+    text('c', {1100, 1900, 110, 1029});
+    text('d', {1100, 1900, 1080, 2079});
+    EXPECT_EQ(order(), "hasbcd");
+}
+
+TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {
+    text('a', {100, 900, 100, 729});
+    text('h', {100, 800, 780, 809})->kind = kTitle;
+    text('b', {100, 900, 860, 2079});
+    text('c', {930, 1700, 100, 729});
+    text('i', {930, 1600, 780, 809})->kind = kTitle;
+    text('d', {930, 1700, 860, 2079});
+    EXPECT_EQ(order(), "ahbcid");
+}
+
+TEST_F(PageOrder, ALoneDigitIsAPageNumber) {
+    text('a', {100, 900, 100, 2129});
+    text('b', {1100, 1900, 100, 2129});
+    text('1', {500, 511, 2600, 2629})->dir = kUndecided;
+    EXPECT_EQ(order(), "ab1");
+}
+
 TEST_F(PageOrder, VerticalTextIsReadFromTheRight) {
     text('c', {1100, 1879, 1400, 2500}, kVertical);
     text('b', {100, 1029, 100, 1200}, kVertical);
