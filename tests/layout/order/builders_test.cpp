@@ -192,6 +192,14 @@ TEST_F(Builders, ParagraphsOfOneColumnAreGrouped) {
     build_groups();
     EXPECT_EQ(tree(), "214(a) 214(b) 214(c)");
 
+    clear();  // a title may reach over the next column
+    title('t', {0, 1300, 0, 30});
+    text('a', {0, 900, 60, 299});
+    text('c', {1000, 1900, 60, 399});
+    text('b', {0, 900, 420, 599});
+    build_groups();
+    EXPECT_EQ(tree(), "214(t a b) 214(c)");
+
     clear();  // a picture parts text that has ended
     Leaf* ended = text('a', {0, 900, 0, 299});
     text('b', {0, 899, 800, 999});

@@ -79,16 +79,6 @@ TEST_F(PageOrder, AWideParagraphPartsTheColumns) {
     EXPECT_EQ(order(), "abwcd");
 }
 
-TEST_F(PageOrder, AHeadlineMayReachOverTheNextColumn) {
-    text('h', {100, 1300, 40, 69})->kind = kTitle;
-    text('a', {100, 900, 110, 729});
-    text('s', {100, 800, 780, 809})->kind = kTitle;
-    text('b', {100, 900, 860, 2079});
-    text('c', {1100, 1900, 110, 1029});
-    text('d', {1100, 1900, 1080, 2079});
-    EXPECT_EQ(order(), "hasbcd");
-}
-
 TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {
     text('a', {100, 900, 100, 729});
     text('h', {100, 800, 780, 809})->kind = kTitle;
