@@ -5,6 +5,7 @@
 // any depth; the way out ends here.
 #include "layout/block_selection.h"
 
+#include "layout/backgrounds/colour_groups.h"
 #include "layout/blocks/first_level.h"
 #include "layout/lines/text_lines.h"
 #include "layout/nodes/arena.h"
@@ -42,12 +43,14 @@ SectionBlock* analyse(const PageTask& task, int* code) {
     open_page(task);
     const ReducedMap& map = settings.reduce_image;
     settings.firstblock = block_circulate(map.rows, map.width, map.height);
+    if (spec_mode(Stage::kBackgrounds)) apply_bin_groups(settings.firstblock);
     bm_free_rimg();
 
     SectionBlock* root = settings.firstsectionblock = bm_sectionblock();
     ini_section_block(root, settings.firstblock, 1);
     if (spec_mode(Stage::kCellText)) ftable_break_txcel(root);
     b6_set_text_property(root);
+    if (spec_mode(Stage::kBackgrounds)) assign_bgroups(root);
     all_axis_conversion(root);
 
     *code = ocrRorder(&settings.scimg, settings.trect, root, settings.DOCUMENT_T, task.order_mode);
@@ -82,6 +85,17 @@ SectionBlock* BlockSelection(const PageTask& task, int* code) {
         *code = abort.code;
     }
     if (root == nullptr) bm_free_allmem();
+    return root;
+}
+
+SectionBlock* BlockSelectionWithBGroup(const PageTask& task, BGroup* groups, int* code) {
+    constexpr uint32_t kStages = 1U << Stage::kBackgrounds | 1U << Stage::kSolidPictures;
+    PageTask with_groups = task;
+    with_groups.spec_mode &= ~kStages;
+    if (groups != nullptr) with_groups.spec_mode |= kStages;
+    bgroup_init(groups);
+    SectionBlock* root = BlockSelection(with_groups, code);
+    bgroup_init(nullptr);
     return root;
 }
 

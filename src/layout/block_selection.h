@@ -33,6 +33,11 @@ inline constexpr int kLowestDpi = 75, kHighestDpi = 600;
 /// The root of the section tree in page pixels, or null. The caller drops the arena afterwards.
 SectionBlock* BlockSelection(const PageTask& task, int* code);
 
+struct BGroup;
+/// The same, with the groups of background that were found on the page's colour version; null:
+/// none. The groups are converted in place.
+SectionBlock* BlockSelectionWithBGroup(const PageTask& task, BGroup* groups, int* code);
+
 /// The first steps alone: settings, arena and page map.
 void open_page(const PageTask& task);
 

@@ -6,7 +6,6 @@
 
 #include <cstdint>
 
-#include "common/image.h"
 #include "layout/nodes/nodes.h"
 
 namespace nuv::layout {
@@ -40,26 +39,8 @@ enum GroupFlag : uint32_t {
     kOverSibling = 0x800000,
 };
 
-/// A list that stands on its own.
-struct BlockList {
-    RectBlock *head, *tail;
-
-    List<RectBlock> list() { return {head, tail}; }
-};
-
-/// What the stages of one run share.
-struct GroupState {
-    BGroup* rootBG;          // null: no groups were given
-    AreaRect trect;          // the analysed area, in page pixels
-    int HLINEW, VLINEW;      // width of a line in y and in x
-    int16_t *xhist, *yhist;  // by map column and row: see the parts of a frame
-    // Parts and contents of the frame at hand, and the extent of its parts.
-    BlockList edge_txt, edge_nt, inner_txt, inner_nt;
-    Rect his_rect;
-};
-extern GroupState groups;
-
-void bgroup_init(BGroup* root, const AreaRect& area);
+/// Sets the tree that the next analysis uses; null: none.
+void bgroup_init(BGroup* root);
 /// Turns the blocks that groups stand for into colour frames and pictures.
 void apply_bin_groups(RectBlock* root);
 /// Gives the sections the colours of their groups.

@@ -71,6 +71,15 @@ bool lying_edge_straight(const RectBlock* block, int16_t RunPair::*edge, int ref
            block->density >= kEdgeDensity;
 }
 
+/// Percent of the block's rectangle between the upper and lower ends of its columns.
+int solid_box_density(const RectBlock* block) {
+    const RunPair* columns = block->col_runs->pairs();
+    int64_t covered = 0;
+    for (int i = 0; i < block->width; i++)
+        covered += run_length(columns[i]);
+    return static_cast<int>(covered * 100 / (int64_t{block->height} * block->width));
+}
+
 /// Whether the left or right edge is straight; `edge` picks it from a row.
 template <class Edge>
 bool upright_edge_straight(const RectBlock* block, int reference, Edge edge) {
@@ -108,6 +117,10 @@ int if_hsolid(uint8_t** map, RectBlock* block) {
     const bool bottom = lying_edge_straight(block, &RunPair::end, block->y1);
     const bool top = lying_edge_straight(block, &RunPair::start, block->y0);
     if (!bottom && !top) return kUndetermined;
+    constexpr int kSolidBar = 80;
+    if (spec_mode(Stage::kSolidPictures) && bottom && top && block->height > s.VSFONT &&
+        solid_box_density(block) > kSolidBar)
+        return kPicture;
     return kHorizontalRule | (top ? 0 : kMaterialBefore) | (bottom ? 0 : kMaterialAfter);
 }
 

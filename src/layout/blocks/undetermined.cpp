@@ -96,13 +96,32 @@ bool bar_or_strokes(RectBlock* block, uint8_t** map) {
     return false;
 }
 
+/// Whether the block is drawn in thin lines, going by its rows and then its columns as well.
+bool thin_enough(RectBlock* block) {
+    const Settings& s = settings;
+    if (block->runs == nullptr) return true;
+    int thin = 0;
+    for (int y = block->y0; y <= block->y1; y++)
+        if (const RowRecord* row = row_at(block, y)) thin += row_extent(row) <= s.HSPOINTI;
+    if (thin > s.MAXFONT_HRI) return true;
+    max_vertical(block);
+    const RunPair* columns = block->col_runs->pairs();
+    for (int i = 0; i < block->width; i++)
+        thin += columns[i].end - columns[i].start < s.VSPOINTI;
+    return thin > s.MAXFONT_VRI;
+}
+
 void judge_by_surroundings(RectBlock* block, RectBlock* container, uint8_t** map) {
     const Settings& s = settings;
     const int width = block->width, height = block->height;
     const bool large =
         height > 2 * s.MAXFONT_VRI || (width > 2 * s.MAXFONT_HRI && height > s.MAXFONT_VRI / 2);
     if (!large) {
-        if (no_text_around(block, container, map) == 0) make_text(block, container);
+        if (no_text_around(block, container, map) != 0) return;
+        if (spec_mode(Stage::kSolidPictures) && thin_enough(block))
+            block->kind = kPicture;
+        else
+            make_text(block, container);
         return;
     }
     const bool alone =

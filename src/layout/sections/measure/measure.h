@@ -141,6 +141,10 @@ void for_each_piece(const SectionBlock* section, Visit visit) {
     for_each_piece(section->block_head, visit);
 }
 
+inline bool first_block_has(const SectionBlock* section, BlockFlag flag) {
+    return section->block_head != nullptr && (section->block_head->flags & flag);
+}
+
 /// Whether two sections go together as writing of this direction: one has it, the other may be
 /// undecided.
 inline bool agree_on(Direction direction, const SectionBlock* a, const SectionBlock* b) {

@@ -47,12 +47,22 @@ Rect surroundings(const SectionBlock* picture) {
             static_cast<int16_t>(picture->y0 - dy), static_cast<int16_t>(picture->y1 + dy)};
 }
 
+/// What was cut off a page's border is no picture to have anything around it.
+bool border_stripe(const SectionBlock* section) {
+    return spec_mode(Stage::kSolidPictures) && first_block_has(section, kBorderStripe);
+}
+/// Pictures that stand for groups of background are no parts of each other.
+bool groups_apart(const SectionBlock* a, const SectionBlock* b) {
+    return spec_mode(Stage::kBackgrounds) && first_block_has(a, kGroupPicture) &&
+           first_block_has(b, kGroupPicture);
+}
+
 void get_close_ntext(const SectionBlock* container, const SectionBlock* picture, int* count,
                      SectionBlock** array) {
     const Rect reach = surroundings(picture);
     for (SectionBlock* s = container->nt_head; s != nullptr; s = s->next) {
         if (s == picture || (s->sflags & kDummyGroup) || (s->tags & kLoneBlock) ||
-            (s->kind & (kTable | kFrame)))
+            (s->kind & (kTable | kFrame)) || border_stripe(s) || groups_apart(s, picture))
             continue;
         s->overlap = !if_bs_rect_within(*picture, *s) && if_bs_rect_overlap(*s, reach);
         if (!s->overlap) continue;
@@ -350,7 +360,7 @@ void square_picture_test(SectionBlock* container) {
     Scratch<SectionBlock*> array(count_section(container->nt_head) +
                                  count_section(container->text_head));
     for (SectionBlock* s = container->nt_head; s != nullptr; s = s->next)
-        if (is_picture(s)) s = test_picture(container, s, array);
+        if (is_picture(s) && !border_stripe(s)) s = test_picture(container, s, array);
 }
 
 }  // namespace nuv::layout

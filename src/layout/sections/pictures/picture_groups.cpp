@@ -17,8 +17,14 @@ namespace {
 bool is_halftone(const SectionBlock* section) {
     return (section->kind & kHalftone) != 0;
 }
+/// With groups of background, their pictures and the stripes cut off a border stay as they are.
+bool stays_apart(const SectionBlock* section) {
+    return (spec_mode(Stage::kBackgrounds) && first_block_has(section, kGroupPicture)) ||
+           (spec_mode(Stage::kSolidPictures) && first_block_has(section, kBorderStripe));
+}
 bool is_pictorial(const SectionBlock* section) {
-    return is_halftone(section) || section->kind == kPicture || section->kind == kNoise;
+    return (is_halftone(section) || section->kind == kPicture || section->kind == kNoise) &&
+           !stays_apart(section);
 }
 bool stroke_picture(const SectionBlock* section) {
     return section->kind == kPicture && (section->sflags & kStrokeSection);
@@ -27,7 +33,7 @@ bool stroke_picture(const SectionBlock* section) {
 /// A picture made from a lone block that nothing has claimed is undecided again.
 void release_lone_blocks(SectionBlock* container) {
     for (SectionBlock* s = container->nt_head; s != nullptr; s = s->next)
-        if (s->kind == kPicture && (s->tags & kLoneBlock)) s->kind = kCandidate;
+        if (s->kind == kPicture && (s->tags & kLoneBlock) && !stays_apart(s)) s->kind = kCandidate;
 }
 
 // ---- pictures that overlap
@@ -101,7 +107,7 @@ void drop_tiny_noise(SectionBlock* container) {
 bool rule_with_text(const SectionBlock* section) {
     const RectBlock* block = section->block_head;
     return (section->kind & (kHorizontalRule | kVerticalRule)) && block != nullptr &&
-           block->text_head != nullptr && block->nt_head == nullptr;
+           block->text_head != nullptr && block->nt_head == nullptr && !stays_apart(section);
 }
 
 SectionBlock* picture_touched_by(const SectionBlock* rule, const SectionBlock* container) {

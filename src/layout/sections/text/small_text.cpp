@@ -110,8 +110,15 @@ class SmallText {
   private:
     bool poor() const { return (section_->tags & kPoorText) != 0; }
 
+    /// A picture that stands for a group of background keeps its shape.
+    static bool if_bg_cpicture(const SectionBlock* section) {
+        const bool group = section->sflags & kDummyGroup;
+        const SectionBlock* first = group ? section->nt_head : section;
+        return first != nullptr && first_block_has(first, kGroupPicture);
+    }
     static bool is_picture(const SectionBlock* section) {
-        return section->kind == kHalftone || section->kind == kPicture;
+        return (section->kind == kHalftone || section->kind == kPicture) &&
+               !(spec_mode(Stage::kBackgrounds) && if_bg_cpicture(section));
     }
     /// Among large text a picture takes only what its ink reaches.
     bool reached_by(const SectionBlock* picture, int reach) const {
