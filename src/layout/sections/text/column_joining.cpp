@@ -89,13 +89,13 @@ class ColumnJoiner {
             const Sections column = members_of(k);
             join_same_lines(column);
             join_reading_on(column);
-            if (!spec_mode(kKeepStrangers)) take_strangers(column, columns_[k]);
+            if (!spec_mode(Stage::kTableText)) take_strangers(column, columns_[k]);
             join_overlapping(column);
         }
     }
 
   private:
-    static constexpr int kKeepStrangers = 17, kNoColumn = -1;
+    static constexpr int kNoColumn = -1;
 
     bool horizontal() const { return way_.direction == kHorizontal; }
 

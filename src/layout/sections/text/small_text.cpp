@@ -15,8 +15,6 @@
 namespace nuv::layout {
 namespace {
 
-constexpr int kTableMode = 17;
-
 bool one_line(const SectionBlock* section) {
     return section->line_head == section->line_tail;
 }
@@ -132,7 +130,7 @@ class SmallText {
     bool table_entry(const SectionBlock* picture) const {
         const Settings& s = settings;
         const int width = section_->width, height = section_->height;
-        if (!spec_mode(kTableMode)) return false;
+        if (!spec_mode(Stage::kTableText)) return false;
         if ((picture->tags & kNothingOnIt) && !if_bs_rect_overlap(*picture, *section_)) return true;
         if (width <= s.HSPOINTI / 2 && height <= s.VSPOINTI / 2) return true;
         return (width <= s.HSPOINTI || height <= s.VSPOINTI) &&

@@ -16,8 +16,6 @@
 namespace nuv::layout {
 namespace {
 
-constexpr int kTableMode = 17;
-
 int farthest_in(const SectionBlock* container) {
     return std::min(container->width, container->height);
 }
@@ -306,7 +304,7 @@ class SmallText {
         const Settings& s = settings;
         Case c{t, get_close_textsec(t, container_), {}, 0, false, 0, 0};
         c.other = get_close_ntsec(t, c.text, container_);
-        if (spec_mode(kTableMode) && c.text.section != nullptr &&
+        if (spec_mode(Stage::kTableText) && c.text.section != nullptr &&
             dirt_in_table(c.text.section, c.text.distance))
             c.text.section = nullptr;
 
@@ -335,7 +333,7 @@ class SmallText {
 
     void join_text(const Case& c) {
         SectionBlock* t = c.section;
-        const bool dirt = spec_mode(kTableMode) && dirt_in_table(t, c.text.distance);
+        const bool dirt = spec_mode(Stage::kTableText) && dirt_in_table(t, c.text.distance);
         if (dirt || (c.noise && c.text.distance > character_ && !larger_than(t, settings.C_SIZE2)))
             drop(t);
         else
@@ -384,7 +382,7 @@ class SmallText {
         if ((title->dir == kHorizontal && gap.rows == 0) ||
             (title->dir == kVertical && gap.columns == 0)) {
             const int point = title->dir == kHorizontal ? settings.HSPOINTI : settings.VSPOINTI;
-            if (spec_mode(kTableMode) && t->dir != title->dir &&
+            if (spec_mode(Stage::kTableText) && t->dir != title->dir &&
                 (c.noise || (c.other.distance > point && stroke(t))))
                 drop(t);
             else

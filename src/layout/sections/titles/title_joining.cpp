@@ -20,8 +20,6 @@ constexpr int kAlike = 15, kSameSize = 11, kCompact = 14;
 // Shares, of 10000.
 constexpr int kHalf = 5000, kMost = 7000, kWhole = 10000;
 
-constexpr int kTableMode = 17;
-
 /// The line of a title: a row of pieces, or a column of them.
 struct Writing {
     Direction direction;
@@ -121,7 +119,7 @@ bool tiny(const SectionBlock* text) {
 
 bool continues_row(const SectionBlock* text, SectionBlock* title, const SectionBlock* container) {
     const Settings& s = settings;
-    if (spec_mode(kTableMode) && (text->dir != kHorizontal || tiny(text))) return false;
+    if (spec_mode(Stage::kTableText) && (text->dir != kHorizontal || tiny(text))) return false;
     const int gap = kColumns.distance(*text, *title);
     const int limit = std::max(std::min(int{title->height}, s.C_SIZE2), s.loose_gap);
     const bool close = gap <= limit && text->height < 3 * title->height / 2;
@@ -133,7 +131,7 @@ bool continues_row(const SectionBlock* text, SectionBlock* title, const SectionB
 
 bool continues_column(const SectionBlock* text, SectionBlock* title,
                       const SectionBlock* container) {
-    if (spec_mode(kTableMode) && (text->dir != kVertical || tiny(text))) return false;
+    if (spec_mode(Stage::kTableText) && (text->dir != kVertical || tiny(text))) return false;
     return text->width < 3 * title->width / 2 &&
            kRows.distance(*text, *title) <= std::min(int{title->width}, settings.C_SIZE3) &&
            !anything_between(text, title, container) && !cross_sec_secline(text, title, container);
