@@ -4,6 +4,7 @@
 // its shape cuts them instead, on the sides where it may: what lies beyond becomes a picture of its
 // own. Text under the picture is dropped.
 #include <algorithm>
+#include <utility>
 
 #include "layout/backgrounds/group_blocks.h"
 #include "layout/nodes/blocks.h"
@@ -20,10 +21,11 @@ RunPair row_span(const RowRecord* row) {
     return {row->pairs()[0].start, row->pairs()[row->count - 1].end};
 }
 
-/// The picture's rows have one run each. The array has room for all rows of the map, so the picture
-/// grows in place.
+/// The picture's rows have one run each, and its sides follow them. The array has room for all rows
+/// of the map, so the picture grows in place.
 void attach_bgrp_pairs(RectBlock* picture, const BGroup* group) {
     RowRuns* rows = new_runs(settings.IMAGE_HEIGHT);
+    std::swap(picture->x0, picture->x1);
     for (int y = group->y0; y <= group->y1; y++) {
         const int i = y - group->y0;
         rows[y] = group->left_edges != nullptr && group->right_edges != nullptr

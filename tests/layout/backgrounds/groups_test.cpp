@@ -119,7 +119,8 @@ TEST(Backgrounds, PictureGroupsJoinOrCutWhatOverlaps) {
         transfer_block(1, 2, slab, traced.root, traced.root);
         slab->kind = kPicture;
 
-        BGroup picture = group(100, 399, 150, 349, kPictureGroup);
+        // Its outline stays inside its rectangle.
+        BGroup picture = group(80, 410, 150, 349, kPictureGroup);
         std::vector<int> left(200, 100), right(200, 399);
         picture.left_edges = left.data(), picture.right_edges = right.data();
         if (cuts) picture.flags = kHoldAndCut | kCutRight;
