@@ -10,6 +10,9 @@ enum SegAdjustResult : int32_t {
     kSegNotALine = 41,
     kSegClosed = 42,
     kSegNoPieces = 43,
+    kSegNoWidth = 501,  // not a line
+    kSegNoPitch = 502,
+    kSegWidthGuessed = 753,
 };
 
 /// Turns the pieces of a line into characters: divides what touches, joins what was torn, takes

@@ -18,6 +18,7 @@ enum PassResult : int32_t {
 
     kPassNoMergedRecord = 720,
     kPassTrimmed = 30700,      // the line has to be adjusted again
+    kPassDivisionFull = 700,   // no room for the parts
     kPassDivided = 30801,      // into at most three pieces
     kPassDividedMany = 30802,  // into more
 };

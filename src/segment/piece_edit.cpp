@@ -21,6 +21,19 @@ void merge_with_next(CharArea* piece, bool vertical) {
     refresh_next(piece, vertical);
 }
 
+CharArea* take_out(CharArea* first, int count) {
+    if (LineArea* line = ocrSetLineInfo(first)) line->piece_count -= static_cast<uint16_t>(count);
+    CharArea* last = first;
+    while (--count > 0)
+        last = last->next;
+    if (LineArea* line = as_line(first->back)) line->first_piece = last->next;
+    if (CharArea* before = as_piece(first->back)) before->next = last->next;
+    if (last->next) last->next->back = first->back;
+    first->back = nullptr;
+    last->next = nullptr;
+    return last;
+}
+
 CharArea* ocrhJoinblock(const LineArea& line, CharArea* first, CharArea* last) {
     if (first == last) return first;
     const int limit = 2 * line.character_width;

@@ -42,6 +42,9 @@ void refresh_next(CharArea* piece, bool vertical);
 /// Merges the next piece into this one. The new piece ends where the next one did.
 void merge_with_next(CharArea* piece, bool vertical);
 
+/// Takes `count` pieces out of their line and leaves them linked with each other. Returns the last.
+CharArea* take_out(CharArea* first, int count);
+
 /// Merges the pieces from `first` to `last` of a horizontal line, as long as they are no longer
 /// than two characters. Returns the record behind which a walk goes on: `first`, or `last` when
 /// pieces were left over.
