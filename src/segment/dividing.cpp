@@ -1,10 +1,10 @@
-// Dividing a piece that is far longer than a character: touching characters, or a word that is fused
-// with its underline or box.
+// Dividing a piece that is far longer than a character: touching characters, or a word that is
+// fused with its underline or box.
 //
 // First the piece is cut into three bands along the line. Where the strokes of all three break at
 // nearly the same place, it is cut: touching characters mostly touch in one band only. When that
-// gives nothing and ruled lines run along the piece, it is cut at the gaps between what lies between
-// the rules, and the sides of a box are thrown away.
+// gives nothing and ruled lines run along the piece, it is cut at the gaps between what lies
+// between the rules, and the sides of a box are thrown away.
 #include <algorithm>
 #include <array>
 
@@ -147,9 +147,10 @@ void Division::project_bands(BorrowedWork& work) {
     const int size = depth_.size();
     const std::array<int, 4> borders{0, size / 3, 2 * size / 3, size};
     for (size_t i = 0; i < bands_.size(); i++) {
-        const Stretch band = mode_.bands_from_right
-                                 ? Stretch{depth_.end - borders[i + 1], depth_.end - borders[i]}
-                                 : Stretch{depth_.start + borders[i], depth_.start + borders[i + 1]};
+        const Stretch band =
+            mode_.bands_from_right
+                ? Stretch{depth_.end - borders[i + 1], depth_.end - borders[i]}
+                : Stretch{depth_.start + borders[i], depth_.start + borders[i + 1]};
         work.project(box_of(length_, band, vertical_));
         int start = length_.start;
         work.next_runs(&start, &bands_[i]);

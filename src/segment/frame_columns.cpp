@@ -87,15 +87,15 @@ class PeakSearch {
     Peaks peaks_;
 };
 
-/// Whether a part of a peak stands out from what is beside it: by more than half on one side, and at
-/// least by half, with a rise behind that, on the other.
+/// Whether a part of a peak stands out from what is beside it: by more than half on one side, and
+/// at least by half, with a rise behind that, on the other.
 bool PeakSearch::has_steep_sides(const Peak& peak, int first, int last) const {
     const auto drop = [&](int from, int to) {
         return (counts_[from] - counts_[to]) * 10 / peak.height;
     };
     const bool rises = drop(first, first - 1) > 5 || drop(first, first - 2) > 5;
-    const bool shoulder_before = first >= 2 && drop(first, first - 1) == 5 &&
-                                 counts_[first - 1] <= counts_[first - 2];
+    const bool shoulder_before =
+        first >= 2 && drop(first, first - 1) == 5 && counts_[first - 1] <= counts_[first - 2];
     if (rises && last == peak.last) return counts_[last] * 10 / peak.height > 5;
     const bool falls = drop(last, last + 1) > 5 || drop(last, last + 2) > 5;
     const bool shoulder_behind = last + 2 < counts_.size() && drop(last, last + 1) == 5 &&

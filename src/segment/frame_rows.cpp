@@ -43,7 +43,8 @@ class RowSearch {
 int RowSearch::black_pixels(int y) const {
     const uint8_t* row = area_.image.data + static_cast<ptrdiff_t>(y) * area_.image.bytes_per_line;
     int pixels = 0;
-    if (box_.x % 8) pixels += std::popcount(static_cast<uint8_t>(row[box_.x / 8] & 0xFF >> box_.x % 8));
+    if (box_.x % 8)
+        pixels += std::popcount(static_cast<uint8_t>(row[box_.x / 8] & 0xFF >> box_.x % 8));
     RuleSteps steps(run_);
     for (int i = 0; i < bytes_.count; i++) {
         row += steps.before(bytes_.position + 8 * i) * area_.image.bytes_per_line;

@@ -1,6 +1,6 @@
 // The slant of a frame. In every byte column, runs of rows that are nearly black are noted; runs of
-// neighbouring columns that overlap form chains, and the middles of the longest chain's runs lie on a
-// straight line.
+// neighbouring columns that overlap form chains, and the middles of the longest chain's runs lie on
+// a straight line.
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -133,9 +133,8 @@ void Chains::bridge(const Chain& chain, int step) {
                           chain.seed->label, nullptr, nullptr};
         for (at += step; at != beyond; at += step) {
             Column& gap = column(at);
-            const auto place = std::find_if(gap.begin(), gap.end(), [&](const Run& run) {
-                return run.first > filling.first;
-            });
+            const auto place = std::find_if(
+                gap.begin(), gap.end(), [&](const Run& run) { return run.first > filling.first; });
             Run* next = &*gap.insert(place, filling);
             outer(end) = next;
             inner(next) = end;
@@ -169,11 +168,10 @@ std::vector<const Run*> Chains::best(int height) {
     };
     const Chain* best = nullptr;
     for (const Chain& chain : chains_) {
-        const bool better =
-            !best || chain.length > best->length ||
-            (chain.length == best->length &&
-             distance(chain.first, chain.last) <
-                 std::max(distance(best->seed->first, best->seed->last), 0));
+        const bool better = !best || chain.length > best->length ||
+                            (chain.length == best->length &&
+                             distance(chain.first, chain.last) <
+                                 std::max(distance(best->seed->first, best->seed->last), 0));
         if (better) best = &chain;
     }
     std::vector<const Run*> found(columns_.size());
@@ -200,9 +198,7 @@ struct UsualThickness {
         for (size_t i = 8; i-- > 0;)
             if (classes[i] + classes[i + 1] >= classes[best_] + classes[best_ + 1]) best_ = i;
     }
-    bool has(const Run& run) const {
-        return class_of(run) == best_ || class_of(run) == best_ + 1;
-    }
+    bool has(const Run& run) const { return class_of(run) == best_ || class_of(run) == best_ + 1; }
 
   private:
     size_t class_of(const Run& run) const {

@@ -1,5 +1,6 @@
-// Width and pitch of horizontal text on forms, with one character to a printed frame. Here the frame
-// tells the width better than the ink does: it is the cell size that explains where pieces end.
+// Width and pitch of horizontal text on forms, with one character to a printed frame. Here the
+// frame tells the width better than the ink does: it is the cell size that explains where pieces
+// end.
 #include <algorithm>
 
 #include "segment/adjust.h"

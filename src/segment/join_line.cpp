@@ -22,8 +22,8 @@ void settle_patterns(LineArea* line) {
         CharArea* last = piece;
         for (int i = keep_second ? second : first - 1; i > 0 && last->next; i--)
             last = last->next;
-        const int cut_off = keep_second ? OCRSeg_SelectSecondaryPattern(piece)
-                                        : OCRSeg_SelectPrimaryPattern(piece);
+        const int cut_off =
+            keep_second ? OCRSeg_SelectSecondaryPattern(piece) : OCRSeg_SelectPrimaryPattern(piece);
         piece = cut_off ? piece->next : last->next;
     }
 }

@@ -1,5 +1,5 @@
-// Making a line of a rectangle, instead of searching for it: in each strip of the block, the line is
-// the band of the rectangle that holds black.
+// Making a line of a rectangle, instead of searching for it: in each strip of the block, the line
+// is the band of the rectangle that holds black.
 #include <algorithm>
 
 #include "segment/adjust.h"

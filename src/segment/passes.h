@@ -17,7 +17,8 @@ enum PassResult : int32_t {
     kPassRuby = 31102,  // it has a line of its own now
 
     kPassNoMergedRecord = 720,
-    kPassTrimmed = 30700,      // the line has to be adjusted again
+    kPassTrimmed = 30700,  // the line has to be adjusted again
+    // Touching characters
     kPassDivisionFull = 700,   // no room for the parts
     kPassDivided = 30801,      // into at most three pieces
     kPassDividedMany = 30802,  // into more
@@ -52,8 +53,7 @@ void ocrhGetNoLineProject(const OcrImage& image, int x0, int x1, int y, int heig
 void ocrvGetNoLineProject(const OcrImage& image, int y0, int y1, int x, int width, int right,
                           int left, int run, uint8_t* out);
 
-// ---- Ruby (ruby.cpp, ruby_check.cpp)
-// ----------------------------------------------------------------
+// ---- Ruby (ruby.cpp, ruby_check.cpp) ------------------------------------------------------------
 
 /// Looks by the sizes of the pieces whether the line has ruby, and takes it out.
 int hRubyCheck(LineArea* line);

@@ -15,7 +15,8 @@ int mean_around_fullest(const Histogram& histogram, int least) {
         if (histogram.classes[i] > histogram.classes[best]) best = i;
     constexpr size_t half = Histogram::kClassBins / 2;
     const size_t start = best == 0 ? 0 : best * Histogram::kClassBins - half;
-    const size_t end = std::min<size_t>((best + 1) * Histogram::kClassBins + half, Histogram::kBins);
+    const size_t end =
+        std::min<size_t>((best + 1) * Histogram::kClassBins + half, Histogram::kBins);
     int count = 0, sum = 0;
     for (size_t i = start; i < end; i++) {
         count += histogram.bins[i];
@@ -120,7 +121,8 @@ int FindPitch2(LineArea* line) {
         if (before->size * 4 <= width || !is_normal(*line, *piece)) continue;
         const int gap = piece->gap;
         if (gap < width / 2) {
-            close_sum += before->size > width ? gap : gap - (width - filled_back(*before, width)) / 2;
+            close_sum +=
+                before->size > width ? gap : gap - (width - filled_back(*before, width)) / 2;
             close_count++;
         } else if (piece->next && std::abs(gap - piece->next->gap) <= width / 2) {
             wide_sum += gap;

@@ -1,8 +1,8 @@
 // Ruled lines that run into a piece: characters on ruled paper or in boxes touch them.
 //
-// Where the rule meets the piece's edge near both ends tells how it slants. Rows (columns) of pixels
-// that follow this slant are then tested one after the other from the edge inwards: nearly all black
-// ones, soon followed by a clear one, are a rule. It also must not be a row of dashes.
+// Where the rule meets the piece's edge near both ends tells how it slants. Rows (columns) of
+// pixels that follow this slant are then tested one after the other from the edge inwards: nearly
+// all black ones, soon followed by a clear one, are a rule. It also must not be a row of dashes.
 //
 // Rules along horizontal lines are followed by whole bytes, those along vertical lines pixel by
 // pixel. A run above 0 means down to the right, or left to the bottom.
@@ -81,7 +81,8 @@ bool RuleSearch::probe(bool far) {
     const int at_first = edge(first), at_second = edge(second);
     if (at_first < 0 || at_second < 0) return false;
     const int moved = vertical_ ? at_first - at_second : at_second - at_first;
-    if (std::abs(moved) > 1) run_ = run_of_slope(static_cast<double>(moved) / (8 * (second - first)));
+    if (std::abs(moved) > 1)
+        run_ = run_of_slope(static_cast<double>(moved) / (8 * (second - first)));
     return true;
 }
 

@@ -1,5 +1,5 @@
-// The usual size of a character along a line. All pieces are counted by their size in percent of the
-// line's largest piece; the fullest class of sizes tells the width.
+// The usual size of a character along a line. All pieces are counted by their size in percent of
+// the line's largest piece; the fullest class of sizes tells the width.
 #include <algorithm>
 
 #include "segment/adjust.h"
@@ -60,8 +60,8 @@ int store_width(LineArea* line, int width) {
     return width;
 }
 
-/// Where in a class of small sizes the width lies. There most pieces are parts of characters, so one
-/// of the largest is taken, and the classes above count too.
+/// Where in a class of small sizes the width lies. There most pieces are parts of characters, so
+/// one of the largest is taken, and the classes above count too.
 int percentage_of_parts(const Histogram& histogram, int chosen) {
     int total = histogram.classes[static_cast<size_t>(chosen)], last = chosen;
     while (last < 2 && histogram.classes[static_cast<size_t>(last) + 1] != 0)
@@ -117,8 +117,8 @@ int hFindChWidFixedPitch(LineArea* line, int offset) {
         scale.offset = 0;
         sizes = count_sizes(*line, scale);
     }
-    return store_width(line, width_from_class(sizes.histogram,
-                                              central_class(sizes.histogram.classes), scale));
+    return store_width(
+        line, width_from_class(sizes.histogram, central_class(sizes.histogram.classes), scale));
 }
 
 namespace {
