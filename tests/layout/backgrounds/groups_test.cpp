@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <array>
-#include <cstdlib>
 #include <random>
 #include <vector>
 
@@ -18,13 +17,15 @@ using test::TracedPage;
 
 class GroupedPage {
   public:
-    GroupedPage(DrawnPage& page, AreaRect area, BGroup* groups) : memory(new_bytes(kSize)) {
+    GroupedPage(DrawnPage& page, AreaRect area, BGroup* groups, uint32_t mode = 0)
+        : memory(new_bytes(kSize)) {
         PageTask task{};
         task.image = {page.bits.data(), page.row_bytes, page.width,
                       page.height,      page.dpi,       kKindBilevel};
         task.area = area;
         task.document_type = 2;
         task.column_style = 2;
+        task.spec_mode = mode;
         task.memory = memory.get();
         task.memory_size = kSize;
         task.map_limit = SIZE_MAX;
@@ -140,8 +141,7 @@ TEST(Backgrounds, PictureGroupsJoinOrCutWhatOverlaps) {
 
 /// Any groups over any page: nothing may read beyond an outline or the map.
 TEST(Backgrounds, SurvivesRandomGroups) {
-    const char* runs = std::getenv("RUNS");
-    for (int seed = 0; seed < (runs ? std::atoi(runs) : 40); seed++) {
+    for (int seed = 0; seed < 40; seed++) {
         std::mt19937 random(static_cast<uint32_t>(seed));
         const auto upto = [&](int n) {
             return static_cast<int>(random() % static_cast<uint32_t>(n));
@@ -190,7 +190,8 @@ TEST(Backgrounds, SurvivesRandomGroups) {
             parent.child = &g;
         }
         const int left = upto(30);
-        GroupedPage grouped(page, {left, upto(20), 600, 560}, groups.data());
+        const uint32_t mode = std::array{0U, kTableMode1, kTableMode2}[random() % 3];
+        GroupedPage grouped(page, {left, upto(20), 600, 560}, groups.data(), mode);
         EXPECT_TRUE(grouped.root != nullptr) << seed << " " << grouped.code;
     }
 }
