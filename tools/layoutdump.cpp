@@ -1,7 +1,7 @@
 // Prints the blocks of a page as the layout engine sees them, and draws them over the page.
 //
-//   layoutdump PAGE.pbm [--dpi N] [--table 1|2] [--stage components|blocks|final] [--draw OUT.ppm]
-//              [--trace X,Y]
+//   layoutdump PAGE.pbm [--dpi N] [--table 1|2 | --mode HEX] [--stage components|blocks|final]
+//              [--draw OUT.ppm] [--trace X,Y]
 //
 // components: the connected components, as traced. blocks: the classified tree before it is
 // grouped to sections. final: the block list that the page road gets (the default). All in page
@@ -299,11 +299,15 @@ std::string describe_grid(const uint8_t* entry) {
     return text;
 }
 
-void dump_block_list(const TBM& image, uint32_t options, Report& report) {
+void dump_block_list(const TBM& image, uint32_t spec_mode, Report& report) {
     std::vector<uint8_t> list(1 << 22);
-    const size_t work_size = nuvBS_defaultmemsize();
-    if (nuvBS_exec(image, nullptr, list.data(), static_cast<uint32_t>(list.size()), work_size,
-                   options) != 0)
+    constexpr int kUnit = 0x10000;
+    NBS4b_setParameter(kWorkUnits, static_cast<int>(nuvBS_defaultmemsize() / kUnit));
+    NBS4b_setParameter(kExplicitMode, static_cast<int32_t>(spec_mode));
+    const RBM page = {pixels(image), image.bytes_per_line, image.width,
+                      image.height,  image.x_res,          kKindBilevel};
+    if (NBS4b_doBlockSelection(page, nullptr, list.data(), static_cast<uint32_t>(list.size())) !=
+        kLayoutWritten)
         fail("no block list");
     for (uint32_t i = 0; i < daof_entry_count(list.data()); i++) {
         const uint8_t* e = daof_entry(list.data(), i);
@@ -368,7 +372,8 @@ void report_change(const char* pass, const layout::SectionBlock* container) {
 
 int main(int argc, char** argv) {
     std::string path, stage = "final", picture;
-    int dpi = 300, table = 0;
+    int dpi = 300;
+    uint32_t spec_mode = 0;
     for (int i = 1; i < argc; i++) {
         const std::string word = argv[i];
         const auto value = [&] {
@@ -377,8 +382,11 @@ int main(int argc, char** argv) {
         };
         if (word == "--dpi")
             dpi = std::atoi(value());
-        else if (word == "--table")
-            table = std::atoi(value());
+        else if (word == "--table") {
+            const uint32_t modes[] = {0, layout::kTableMode1, layout::kTableMode2};
+            spec_mode = modes[std::clamp(std::atoi(value()), 0, 2)];
+        } else if (word == "--mode")
+            spec_mode = static_cast<uint32_t>(std::strtoul(value(), nullptr, 16));
         else if (word == "--stage")
             stage = value();
         else if (word == "--draw")
@@ -391,7 +399,8 @@ int main(int argc, char** argv) {
     }
     if (path.empty() || (stage != "components" && stage != "blocks" && stage != "final"))
         fail(
-            "PAGE.pbm [--dpi N] [--table 1|2] [--stage components|blocks|final] [--draw OUT.ppm] "
+            "PAGE.pbm [--dpi N] [--table 1|2 | --mode HEX] [--stage components|blocks|final] "
+            "[--draw OUT.ppm] "
             "[--trace X,Y]");
 
     Page page = read_page(path);
@@ -399,16 +408,10 @@ int main(int argc, char** argv) {
         page.bits.data(), page.row_bytes, page.width, page.height, dpi, dpi, kTypeBilevel, 0,
         nullptr};
     Report report(page);
-    if (stage == "final") {
-        dump_block_list(image,
-                        table == 1   ? kLayoutTableMode1
-                        : table == 2 ? kLayoutTableMode2
-                                     : 0,
-                        report);
-    } else {
-        const uint32_t modes[] = {0, layout::kTableMode1, layout::kTableMode2};
-        dump_early_stage(image, stage == "components", modes[std::clamp(table, 0, 2)], report);
-    }
+    if (stage == "final")
+        dump_block_list(image, spec_mode, report);
+    else
+        dump_early_stage(image, stage == "components", spec_mode, report);
     if (!picture.empty()) report.draw(picture);
     return 0;
 }

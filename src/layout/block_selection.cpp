@@ -47,10 +47,15 @@ SectionBlock* analyse(const PageTask& task, int* code) {
     bm_free_rimg();
 
     SectionBlock* root = settings.firstsectionblock = bm_sectionblock();
+    if (spec_mode(Stage::kBlocksOnly)) {
+        root->block_head = root->block_tail = settings.firstblock;
+        return root;
+    }
     ini_section_block(root, settings.firstblock, 1);
     if (spec_mode(Stage::kCellText)) ftable_break_txcel(root);
     b6_set_text_property(root);
     if (spec_mode(Stage::kBackgrounds)) assign_bgroups(root);
+    if (spec_mode(Stage::kMapPixels)) return root;
     all_axis_conversion(root);
 
     *code = ocrRorder(&settings.scimg, settings.trect, root, settings.DOCUMENT_T, task.order_mode);

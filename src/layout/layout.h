@@ -24,4 +24,40 @@ uint32_t nuvBS_supportoption();
 int nuvBS_exec(const TBM& image, const AreaRect* area, uint8_t* output, uint32_t capacity,
                size_t work_size, uint32_t options);
 
+// ---- the same with all its settings
+
+/// Settings of the analysis. They stay until changed; nuvBS_exec begins with the defaults.
+enum LayoutParameter : uint32_t {
+    kAllDefaults = 0,
+    kDocumentType = 257,  // 1 horizontal, 2 vertical, 3 (default) decided per section, 4 automatic
+    kColumnStyle = 258,   // 1: every frame reads as part of the text; 2 (default)
+    kTableMode = 259,     // 1 (default) none, 2 table mode 1, 4 table mode 2
+    kFixedChoice = 260,   // 2
+    kWorkUnits = 513,     // work memory in 64 KB; 0: 4 MB
+    kUnusedChoice = 515,  // 1 (default) to 3
+    kExplicitMode =
+        1025,  // optional stages (nodes/settings.h) in place of the table mode's; 0: none
+};
+/// Values are checked when a page is analysed; an unknown parameter changes nothing.
+void NBS4b_setParameter(uint32_t id, int32_t value);
+
+enum LayoutResult {
+    kLayoutWritten = 0,
+    kLayoutBadImage = 1,  // or area
+    kLayoutListTooLong = 2,
+    kLayoutBadParameter = 3,
+    kLayoutNoMemory = 4,
+    kLayoutFailed = 5,
+};
+/// All four edges belong to it.
+struct PageArea {
+    int32_t left, top, right, bottom;
+};
+LayoutResult NBS4b_doBlockSelection(const RBM& image, const PageArea* area, uint8_t* output,
+                                    uint32_t capacity);
+/// The same in the caller's memory: 16 to 1024 units. Pointers count double, so that a unit takes
+/// 128 KB.
+LayoutResult NBS4b_doBlockSelection_ExtMem(const RBM& image, const PageArea* area, uint8_t* output,
+                                           uint32_t capacity, void* work, int32_t work_units);
+
 }  // namespace nuv

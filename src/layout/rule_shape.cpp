@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "layout/nodes/settings.h"
 #include "layout/rule_shape.h"
 
 namespace nuv::layout {
@@ -14,6 +15,14 @@ constexpr double kPi = 3.1415998935699463;
 constexpr int kRightAngle = 90;
 constexpr int kSampling = 10;  // every tenth record is measured
 
+/// Records of the outline. A tree that stays in map pixels has them for its own size.
+int outline_rows(const RectBlock* rule) {
+    return spec_mode(Stage::kMapPixels) ? rule->height : rule->trace_y;
+}
+int outline_columns(const RectBlock* rule) {
+    return spec_mode(Stage::kMapPixels) ? rule->width : rule->trace_x;
+}
+
 RunPair extent(const RowRecord* row) {
     if (row == nullptr || row->count == 0) return {0, -1};
     return {row->pairs()[0].start, row->pairs()[row->count - 1].end};
@@ -21,7 +30,7 @@ RunPair extent(const RowRecord* row) {
 
 /// From the ends of the first run at the top and at the bottom.
 int compute_angle(const SectionBlock* section, const RectBlock* rule) {
-    const RowRecord *top = rule->runs[0], *bottom = rule->runs[rule->trace_y - 1];
+    const RowRecord *top = rule->runs[0], *bottom = rule->runs[outline_rows(rule) - 1];
     if (top == nullptr || bottom == nullptr || top->count == 0 || bottom->count == 0)
         return kRightAngle;
     const int at_top = top->pairs()[0].end, at_bottom = bottom->pairs()[0].end;
@@ -34,7 +43,7 @@ int compute_angle(const SectionBlock* section, const RectBlock* rule) {
 /// Half the tallest column: from its first to its last ink it is more than the line's thickness.
 int thickness_of_hsolid(const RectBlock* rule) {
     int longest = 1;
-    for (int i = 0; i < rule->trace_x; i += kSampling) {
+    for (int i = 0; i < outline_columns(rule); i += kSampling) {
         const RunPair column = rule->col_runs->pairs()[i];
         longest = std::max(longest, column.end - column.start + 1);
     }
@@ -43,7 +52,7 @@ int thickness_of_hsolid(const RectBlock* rule) {
 
 int thickness_of_otherline(const RectBlock* rule, int angle) {
     int longest = 1;
-    for (int i = 0; i < rule->trace_y; i += kSampling) {
+    for (int i = 0; i < outline_rows(rule); i += kSampling) {
         const RunPair row = extent(rule->runs[i]);
         longest = std::max(longest, row.end - row.start + 1);
     }
@@ -58,7 +67,7 @@ int ComputeLineAngle(const SectionBlock* section) {
     if (section->kind == kVerticalRule) return kRightAngle;
     if (section->kind != kSlantedWide && section->kind != kSlantedTall) return 0;
     const RectBlock* rule = section->block_head;
-    const bool outlined = rule != nullptr && rule->runs != nullptr && rule->trace_y > 0;
+    const bool outlined = rule != nullptr && rule->runs != nullptr && outline_rows(rule) > 0;
     return outlined ? compute_angle(section, rule) : 0;
 }
 

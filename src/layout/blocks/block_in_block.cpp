@@ -14,6 +14,7 @@
 #include "layout/nodes/runs.h"
 #include "layout/nodes/settings.h"
 #include "layout/tables/tables.h"
+#include "layout/tables/white_tables.h"
 #include "layout/tables/whites.h"
 #include "layout/trace/trace.h"
 
@@ -25,11 +26,17 @@ constexpr int kRule = kHorizontalRule | kVerticalRule;
 /// The fewest white areas that may make a table.
 int fewest_cells(const RectBlock* block, const RectBlock* parent) {
     constexpr int kUsual = 4, kInTableModes = 2, kWholePage = 8;
-    if (!spec_mode(Stage::kLooseTables) && !spec_mode(Stage::kSmallTables)) return kUsual;
+    const bool single = spec_mode(Stage::kSingleCells);
+    if (!spec_mode(Stage::kLooseTables) && !spec_mode(Stage::kSmallTables) && !single)
+        return kUsual;
     const bool spans_page =
         parent == settings.firstblock &&
         (block->width > 19 * parent->width / 20 || block->height > 19 * parent->height / 20);
-    if (spans_page) return kWholePage;
+    if (spans_page) {
+        const bool strip = block->height < parent->height / 4 || block->width < parent->width / 4;
+        return single && strip ? 1 : kWholePage;
+    }
+    if (single) return 1;
     return spec_mode(Stage::kSmallTables) ? kInTableModes : kUsual;
 }
 
@@ -171,6 +178,12 @@ bool is_dark_box(const RectBlock* b) {
     return b->density > kHalfDark && !large && simple_reversed_box(b);
 }
 
+bool has_large_white(const RectBlock* block) {
+    for (const WhiteArea* w = block->white_head; w != nullptr; w = w->next)
+        if (w->height > settings.VSFONT2 && w->width > settings.HSFONT2) return true;
+    return false;
+}
+
 // ---- what the contents tell
 
 /// Flags a picture that lost many of its white areas because they were empty: it may be a table
@@ -215,7 +228,7 @@ void find_contents(uint8_t** map, RectBlock* block, int fewest, const TraceTable
 void search_inside(uint8_t** map, RectBlock* block, int fewest, const TraceTables& tables) {
     if (block->kind == kFrame && block->white_count > 1 && b6_check_f2t_ok(block))
         block->kind = kTable;
-    if (block->kind & kTable) b5_rearrange_whites(block);
+    if ((block->kind & kTable) && !without_grids()) b5_rearrange_whites(block);
     find_contents(map, block, fewest, tables);
 
     if (block->kind == kPicture && if_halftone(block) == kHalftone) {
@@ -246,12 +259,17 @@ void block_in_block(uint8_t** map, RectBlock* block, RectBlock* parent, const Tr
         if (block->flags & kStreamTableSource) return;
     }
 
-    const int fewest = fewest_cells(block, parent);
+    int fewest = fewest_cells(block, parent);
+    const bool single_cells = spec_mode(Stage::kSingleCells);
+    if (single_cells && block->kind == kFrame && chk_big_frame(block))
+        fewest = block->white_count + 1;
     if (block->white_count < fewest)
         classify_without_cells(block, parent);
     else
         classify_by_whites(block, parent, fewest);
     if (block->kind == kFrame && is_dark_box(block)) block->kind = kHalftone;
+    if (single_cells && block->kind == kUndetermined && has_large_white(block))
+        block->kind = kPicture;
     if (block->kind == kHalftone)
         text_from_hpic(block, map, tables);
     else if (block->kind == kFrame || (block->kind & (kTable | kPicture)))

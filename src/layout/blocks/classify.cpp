@@ -68,7 +68,8 @@ int if_halftone(RectBlock* block) {
     }
     block->text_count = static_cast<uint16_t>(children);
     constexpr int kFew = 7;
-    if (tiny_ones <= kFew || tiny_ones < (children + 1) / 2) return 0;
+    if (tiny_ones <= kFew || tiny_ones < (children + 1) / 2 || spec_mode(Stage::kSingleCells))
+        return 0;
     block->flags |= kTinyParts;
     return kHalftone;
 }

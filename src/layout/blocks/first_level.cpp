@@ -8,6 +8,7 @@
 
 #include <algorithm>
 
+#include "layout/blocks/circles.h"
 #include "layout/blocks/gaps.h"
 #include "layout/blocks/little_blocks.h"
 #include "layout/blocks/nontext.h"
@@ -79,6 +80,50 @@ void put_into_later(RectBlock* b1, RectBlock* b2, RectBlock* parent) {
     remove_textblock(b1, parent);
 }
 
+/// Drops all components but the largest; the number left.
+int limit_1stcc(RectBlock* root, int count, int limit) {
+    if (count <= limit) return count;
+    int n;
+    RectBlock** blocks = list_to_array(root->text_head, &n);
+    bbsort_wordoffset(blocks, n, [](const RectBlock& b) { return -(b.width * b.height); });
+    bbsort_wordoffset(blocks, limit, &RectBlock::serial);
+    relink(root->texts(), blocks, limit);
+    for (int i = 0; i < limit; i++)
+        blocks[i]->serial = static_cast<uint16_t>(i + 1);
+    root->text_count = static_cast<uint16_t>(limit);
+    bm_free_tmpmem(blocks, sizeof(RectBlock*) * static_cast<size_t>(n));
+    return limit;
+}
+
+/// Looks into a frame that stands in a table cell.
+void search_frame(RectBlock* frame, uint8_t** map, const TraceTables& tables) {
+    density_of_object(frame, map, tables);
+    frame->flags |= kFrameInTable;
+    constexpr int kDark = 90;
+    if (frame->box_density >= kDark) return;
+    int serial = 0;
+    for (WhiteArea* w = frame->white_head; w != nullptr; w = w->next) {
+        w->serial = static_cast<uint16_t>(++serial);
+        if (w->runs == nullptr || w->width <= settings.HSFONT2 || w->height <= settings.VSFONT2)
+            continue;
+        block_in_white(frame, map, w, tables);
+    }
+    for (RectBlock* b = frame->text_head; b != nullptr; b = b->next)
+        if (b->white_tail != nullptr) {
+            b->ground_no = b->white_tail->serial;
+            b->white_tail = nullptr;
+        }
+}
+void chk_sbox_in_table(uint8_t** map, RectBlock* root, const TraceTables& tables) {
+    for (RectBlock* table = root->nt_head; table != nullptr; table = table->next) {
+        if (table->kind != kTable) continue;
+        for (RectBlock* cell = table->nt_head; cell != nullptr; cell = cell->next)
+            for (RectBlock* b = cell->nt_head; b != nullptr; b = b->next)
+                if (b->kind == kFrame && b->runs != nullptr && b->density == 0)
+                    search_frame(b, map, tables);
+    }
+}
+
 // ---- one non-text child
 
 /// What to analyse of a child: itself, or the component that a container was made from.
@@ -96,6 +141,7 @@ Target target_of(RectBlock* c) {
 
 /// Whether a block is large enough to look inside. Rules are not, frames always are.
 bool worth_analysing(const RectBlock* t, const RectBlock* parent) {
+    if (spec_mode(Stage::kSingleCells) && t->white_head != nullptr) return true;
     if (t->kind & (kHorizontalRule | kVerticalRule)) return false;
     if (t->kind & kFrame) return true;
     const Settings& s = settings;
@@ -245,7 +291,11 @@ RectBlock* block_circulate(uint8_t** map, int width, int height) {
     copy_rect_erect({0, static_cast<int16_t>(width - 1), 0, static_cast<int16_t>(height - 1)},
                     *root);
     const TraceTables tables = new_trace_tables();
-    if (block_in_range(map, root, tables) > kMostComponents) nrerror(kTooManyComponents);
+    int components = block_in_range(map, root, tables);
+    constexpr int kVeryMany = 5000, kLargest = 1000;
+    if (spec_mode(Stage::kLargestOnly) && components > kVeryMany)
+        components = limit_1stcc(root, components, kLargest);
+    if (components > kMostComponents) nrerror(kTooManyComponents);
     make_blk_table(root);
     rearrange_rectblock(root);
     text_discriminate(root, map);
@@ -257,8 +307,11 @@ RectBlock* block_circulate(uint8_t** map, int width, int height) {
         direction_test(root, s.total_text);
         if (s.DOCUMENT_T == kDecidedPerSection) s.DOCUMENT_T = kHorizontal;
     }
+    const bool circles = spec_mode(Stage::kCircles);
+    if (circles) chk_sbox_in_table(map, root, tables);
     table_manipulation(root, map);
-    if (!spec_mode(Stage::kPlainTables)) b5_table_preformat(root, map);
+    if (circles) pick_circular_pattern(root);
+    if (!without_grids()) b5_table_preformat(root, map);
     free_trace_tables(tables);
     return root;
 }
@@ -274,7 +327,7 @@ void firstlevelnontextsearch(uint8_t** map, RectBlock* parent, const TraceTables
             }
     }
 
-    if (spec_mode(Stage::kBorderlessTables))
+    if (spec_mode(Stage::kBorderlessTables) && !spec_mode(Stage::kCircles))
         for (RectBlock *c = parent->nt_head, *next; c != nullptr; c = next) {
             next = c->next;
             if (c->flags & kStreamTableSource) remove_nontextblock(c, parent);

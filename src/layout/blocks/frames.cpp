@@ -27,7 +27,8 @@ struct FrameLimits {
 FrameLimits frame_limits(int height, bool large) {
     const Settings& s = settings;
     if (large) return {lean(height) + s.VSFONT2, (9 * height - 40) / 10};
-    return {s.HSPOINTI, (9 * (height - s.VSPOINTI) + 5) / 10};
+    const int points = spec_mode(Stage::kSingleCells) ? 2 : 1;
+    return {points * s.HSPOINTI, (9 * (height - points * s.VSPOINTI) + 5) / 10};
 }
 
 bool rectangular(const RectBlock* block, const FrameLimits& limits) {
@@ -135,6 +136,9 @@ int frame_test(RectBlock* block, int mode, uint8_t** map) {
     const FrameLimits limits = frame_limits(block->height, mode == 1);
     if (limits.full_rows < 0 || !rectangular(block, limits)) return 0;
     if (map == nullptr) return 1;
+    if (spec_mode(Stage::kSingleCells) && block->width > settings.HSFONT2 &&
+        block->height > settings.VSFONT2)
+        return 1;
 
     const int middle = (block->y0 + block->y1) / 2, reach = limits.full_rows / 2;
     const BorderBand band(block, std::max<int>(block->y0, middle - reach),
@@ -148,7 +152,10 @@ void frame_discriminate(uint8_t** map, RectBlock* block, int text_size10) {
     const Settings& s = settings;
     const int width = block->width, height = block->height;
     const int size10 = text_size10 != 0 ? (text_size10 + 5) / 10 * 10 : s.HSFONT10;
-    if (height * 10 >= size10 && width > s.MAXFONT_HRI && frame_test(block, 1, map)) {
+    const bool large = height * 10 >= size10 && width > s.MAXFONT_HRI;
+    const bool may_be_frame = large || (spec_mode(Stage::kSingleCells) &&
+                                        height >= s.MAXFONT_VRI / 3 && width > s.MAXFONT_HRI / 3);
+    if (may_be_frame && frame_test(block, large, map)) {
         block->kind = kFrame;
         return;
     }

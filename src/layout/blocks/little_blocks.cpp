@@ -99,7 +99,7 @@ void place_group(RectBlock* group, RectBlock* container) {
         return;
     }
     const bool leader = (group->kind & kHorizontalRule) && leads_to_text(group, container);
-    if (leader && keep_rule_band(group, container)) return;
+    if (leader && !spec_mode(Stage::kPlainSections) && keep_rule_band(group, container)) return;
     group->flags |= kTinyParts;
     if (leader) group->kind = kText;
     add_rectblock(leader ? 1 : 0, group, container);

@@ -163,7 +163,7 @@ int i_text_discriminate(RectBlock* container) {
     constexpr int kElongated10 = 14;
     const bool elongated = size_diff_long(height10, width10) >= kElongated10;
     if (!elongated) size = std::max(size, std::max(height10, width10) / 10);
-    if (spec_mode(Stage::kSmallTables) && elongated &&
+    if ((spec_mode(Stage::kSmallTables) || spec_mode(Stage::kSingleCells)) && elongated &&
         size > 4 * std::max(settings.HSFONT, settings.VSFONT)) {
         container->text_h10 = 0;
         container->text_w10 = 0;

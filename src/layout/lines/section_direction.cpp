@@ -377,7 +377,7 @@ void dist_neighbor(SectionBlock* section) {
     });
     if (horizontal != vertical) section->dir = horizontal > vertical ? kHorizontal : kVertical;
 
-    if (spec_mode(Stage::kKeepDirections)) return;
+    if (spec_mode(Stage::kPlainSections)) return;
     const bool doubtful = (section->dir == kHorizontal && section->height > settings.C_SIZE2 &&
                            horizontal < 3 * vertical) ||
                           (section->dir == kVertical && section->width > settings.C_SIZE2 &&

@@ -88,7 +88,7 @@ enum Bit : int {
     kSolidPictures = 21,    // thick solid bars are pictures
     kPlainTables = 22,      // tables get no grid
     kFineGrids = 23,        // the grid of a table also follows faint and short ruling
-    kKeepDirections = 24,   // sections don't take over their neighbours' writing direction
+    kPlainSections = 24,    // sections aren't refined by their neighbours
     kCellText = 25,         // the text of cells is fitted to the gaps that run through the table
 };
 }
@@ -96,6 +96,10 @@ enum Bit : int {
 /// Whether an optional stage is on. The presets: none, kTableMode1, kTableMode2.
 inline bool spec_mode(int bit) {
     return (settings.spm_flag >> bit & 1) != 0;
+}
+/// Whether tables keep the cells that their white areas make, without a grid.
+inline bool without_grids() {
+    return spec_mode(Stage::kPlainTables) || spec_mode(Stage::kCircles);
 }
 inline constexpr uint32_t kTableMode1 = 0x820730;
 inline constexpr uint32_t kTableMode2 = 0x8005B0;

@@ -79,8 +79,19 @@ JoiningGaps joining_gaps(RectBlock** ylist, RectBlock** xlist, int count, const 
     return gap;
 }
 
+/// Records of circles are no text, and have no place.
+void drop_circles(RectBlock* block) {
+    for (RectBlock *b = block->text_head, *next; b != nullptr; b = next) {
+        next = b->next;
+        if (!(b->flags & kCircle)) continue;
+        remove_node(block->texts(), b);
+        block->text_count--;
+    }
+}
+
 /// Moves all text blocks of the container into titles and text sections.
 void grow_text(SectionBlock* section, RectBlock* block) {
+    if (spec_mode(Stage::kCircles)) drop_circles(block);
     // Some stages give blocks back out of order.
     bbsort_blocklink(block->texts(), &RectBlock::y0);
     int count = count_block(block->text_head);

@@ -105,6 +105,12 @@ void over(Work& w) {
     pass(w.section);
 }
 
+/// The same, left out of plain sectioning.
+template <auto pass>
+void refine(Work& w) {
+    if (!spec_mode(Stage::kPlainSections)) pass(w.section);
+}
+
 constexpr Pass kPasses[] = {
     {"split_textsec_by_line",
      [](Work& w) {
@@ -134,8 +140,8 @@ constexpr Pass kPasses[] = {
      "joins the pieces of columns"},
     {"combine_nontextsection", over<combine_nontextsection>, "joins the pieces of pictures"},
     {"transform_title_to_text", over<transform_title_to_text>, "makes titles that are none text"},
-    {"combine_regtest_and_text", over<combine_regtest_and_text>, "joins candidates with text"},
-    {"combine_regtest_and_pic", over<combine_regtest_and_pic>, "joins candidates with pictures"},
+    {"combine_regtest_and_text", refine<combine_regtest_and_text>, "joins candidates with text"},
+    {"combine_regtest_and_pic", refine<combine_regtest_and_pic>, "joins candidates with pictures"},
     {"transform_tpic_to_pic", over<transform_tpic_to_pic>, "makes the other candidates pictures"},
     {"final_combine",
      [](Work& w) { final_combine(w.section, 2 * settings.HSFONT15, 2 * settings.VSFONT15); },
@@ -159,7 +165,7 @@ constexpr Pass kPasses[] = {
     {"check_pic_from_unknown", over<check_pic_from_unknown>, "finds captions of pictures"},
     {"final_combine_ltitle",
      [](Work& w) {
-         while (final_combine_ltitle(w.section)) {
+         while (!spec_mode(Stage::kPlainSections) && final_combine_ltitle(w.section)) {
          }
      },
      "joins the last large titles"},

@@ -13,6 +13,7 @@
 #include "layout/nodes/settings.h"
 #include "layout/tables/ink_pieces.h"
 #include "layout/tables/tables.h"
+#include "layout/trace/block_ink.h"
 #include "layout/trace/trace.h"
 
 namespace nuv::layout {
@@ -52,9 +53,32 @@ void each_pair(RectBlock* table, Visit visit) {
     }
 }
 
+/// Whether the white area of a reversed band is dirt. Where single cells count, what may be a cell
+/// is kept.
+bool noise_white(const RectBlock* cell, const WhiteArea* white, uint8_t** map) {
+    if (!spec_mode(Stage::kSingleCells)) return true;
+    const auto small = [](const ErectRect& r) {
+        const Settings& s = settings;
+        return r.height <= s.VSPOINTI || r.width <= s.HSPOINTI ||
+               (r.height <= s.mid_h && r.width <= s.mid_h);
+    };
+    if (small(*white)) return true;
+    if (white->part_count > 0)
+        return std::count_if(white->parts, white->parts + white->part_count, [&](WhiteArea* part) {
+                   return small(*part);
+               }) >= white->part_count / 2;
+    constexpr int kSolid = 100;
+    for (RectBlock* b = cell->text_head; b != nullptr; b = b->next) {
+        if (b->runs == nullptr) continue;
+        block_density(map, b);
+        if (b->density != kSolid) return false;
+    }
+    return true;
+}
+
 /// White areas cover at most half of a reversed row. A band of such rows higher than a line of text
 /// loses the cells that lie in it.
-void check_reversed_area(RectBlock* table) {
+void check_reversed_area(RectBlock* table, uint8_t** map) {
     Scratch<int> covered(table->height);
     const auto cover = [&](const ErectRect& r) {
         const int last = std::min<int>(r.y1, table->y1);
@@ -78,7 +102,7 @@ void check_reversed_area(RectBlock* table) {
             y++;
         if (y - first <= line) continue;
         each_pair(table, [&](RectBlock* cell, WhiteArea* white) {
-            if (white->y0 < first || white->y1 >= y) return;
+            if (white->y0 < first || white->y1 >= y || !noise_white(cell, white, map)) return;
             remove_white(table, white);
             remove_nontextblock(cell, table);
         });
@@ -232,7 +256,7 @@ void set_cell_rectangle(RectBlock* cell) {
 void table_cell_map(RectBlock* table, uint8_t** map) {
     max_vertical(table);  // later stages read the table's column profile
     settings.mid_h = normal_text_height(table);
-    check_reversed_area(table);
+    check_reversed_area(table, map);
     each_pair(table, [map](RectBlock* cell, WhiteArea* white) {
         if (cell->kind != kGround) whitepair_to_cc(cell, white, map);
     });
@@ -259,8 +283,23 @@ void whitepair_to_cc(RectBlock* cell, WhiteArea* white, uint8_t** map) {
     RectBlock* components = make_new_cc(cell);
     cell->runs = nullptr;
     forget_extents(cell);
-    b5_prepare_dotline(cell, components, settings.mid_h);
+    if (without_grids())
+        check_text_cc(cell, components, settings.mid_h);
+    else
+        b5_prepare_dotline(cell, components, settings.mid_h);
     set_cell_rectangle(cell);
+}
+
+/// Gives the large grounds of a picture the text that touches their edges.
+void search_grounds(RectBlock* picture, uint8_t** map) {
+    const Settings& s = settings;
+    for (RectBlock* ground = picture->nt_head; ground != nullptr; ground = ground->next) {
+        if (ground->kind != kGround || ground->white_head == nullptr ||
+            ground->height < s.VSFONT2 || ground->width < s.MAXFONT_HRI)
+            continue;
+        settings.mid_h = normal_text_height(picture);
+        whitepair_to_cc(ground, ground->white_head, map);
+    }
 }
 
 void table_manipulation(RectBlock* block, uint8_t** map) {
@@ -278,6 +317,9 @@ void table_manipulation(RectBlock* block, uint8_t** map) {
                 break;
             case kGround:
             case kPicture:
+                if (spec_mode(Stage::kCircles)) search_grounds(c, map);
+                table_manipulation(c, map);
+                break;
             case kFrame:
             case kHalftone:
                 table_manipulation(c, map);

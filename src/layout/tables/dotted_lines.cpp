@@ -202,6 +202,12 @@ void record_text_child(RectBlock* text, RectBlock* cell) {
     text->dot_class = text->dot_lone = 0;
 }
 
+void add_text(RectBlock* component, RectBlock* cell) {
+    component->kind = kText;
+    append_node(cell->texts(), component);
+    cell->text_count++;
+}
+
 void add_component(RectBlock* component, RectBlock* cell) {
     component->dot_class = component->dot_lone = 0;
     component->ground_no = cell->serial;
@@ -210,9 +216,21 @@ void add_component(RectBlock* component, RectBlock* cell) {
         append_node(cell->nontexts(), component);
         return;
     }
-    component->kind = kText;
-    append_node(cell->texts(), component);
-    cell->text_count++;
+    add_text(component, cell);
+}
+
+/// Enters a stroke or a dot as a separator of the cell; whether it is text all the same.
+bool enter_separator(RectBlock* b, RectBlock* cell) {
+    const int dot_class = b->dot_class;
+    const bool lone = b->dot_lone < 0;
+    b->dot_class = b->dot_lone = 0;
+    if (dot_class >= 0 || dot_class == kTooLarge) return true;
+    const bool stroke = dot_class == kThinUpright || dot_class == kThinLevel;
+    const bool upright = dot_class == kThinUpright || dot_class == kColumnDot ||
+                         (dot_class == kCrossDot && b->height > b->width);
+    new_linegap(*b, upright ? kVertical : kHorizontal, cell);
+    const bool tiny = b->width <= settings.HSPOINTI && b->height <= settings.VSPOINTI;
+    return lone || !(stroke || tiny);
 }
 
 // ---- the lines of a table
@@ -423,6 +441,25 @@ void b5_prepare_dotline(RectBlock* cell, RectBlock* components, int text_height)
             if (!small && c->dot_lone >= 0) continue;
         }
         add_component(c, cell);
+    }
+}
+
+void check_text_cc(RectBlock* cell, RectBlock* components, int text_height) {
+    if (components == nullptr && cell->text_head == nullptr) return;
+    DotGrouping dots(components, cell, text_height);
+    dots.group_columns(true);
+    dots.group_rows(true);
+    for (RectBlock *t = cell->text_head, *next; t != nullptr; t = next) {
+        next = t->next;
+        for (RectBlock* u = t->text_head; u != nullptr; u = u->next)
+            u->dot_class = u->dot_lone = 0;
+        if (!enter_separator(t, cell)) remove_textblock(t, cell);
+    }
+    for (RectBlock *c = components, *next; c != nullptr; c = next) {
+        next = c->next;
+        if (c->dot_class == kTooLarge || !enter_separator(c, cell)) continue;
+        c->ground_no = cell->serial;
+        add_text(c, cell);
     }
 }
 

@@ -204,8 +204,21 @@ bool any_covers_the_middle(const RectBlock* block) {
     return false;
 }
 
+/// Whether a white area has room for two lines, or for a few characters.
+bool any_has_room(const RectBlock* block) {
+    const Settings& s = settings;
+    for (const WhiteArea* w = block->white_head; w != nullptr; w = w->next) {
+        const int height = w->y1 - w->y0, width = w->x1 - w->x0;
+        if ((height >= s.VSFONT && width >= s.HSFONT2) ||
+            (height >= s.VSFONT2 && width >= s.HSFONT))
+            return true;
+    }
+    return false;
+}
+
 bool is_broken_table(RectBlock* block) {
-    if (fill_white_into_bound(block) < kMostlyWhite) return false;
+    if (fill_white_into_bound(block) < kMostlyWhite)
+        return spec_mode(Stage::kSingleCells) && any_has_room(block) && if_table(block);
     if (if_cell_compact(block)) {
         const int many = spec_mode(Stage::kLooseTables) ? 30 : 50;
         comb_full_overlap_white(block);
@@ -301,6 +314,7 @@ void if_broken_table(RectBlock* block) {
 int test_frame_for_table(RectBlock* frame) {
     const bool small =
         frame->width < 2 * settings.MAXFONT_HRI || frame->height < 2 * settings.MAXFONT_VRI;
+    if (spec_mode(Stage::kSingleCells) && small) return 1;
     if (spec_mode(Stage::kSmallTables) && small && has_two_cells(frame)) return 1;
     if (whites_overlap(frame)) return 0;
     for (const WhiteArea* w = frame->white_head; w != nullptr; w = w->next)

@@ -45,6 +45,8 @@ RectBlock* make_new_cc(const RectBlock* cell);
 void b5_rearrange_whites(RectBlock* table);
 /// Files the components that were cut out of a table cell, telling text from dotted separators.
 void b5_prepare_dotline(RectBlock* cell, RectBlock* components, int text_height);
+/// The same for tables without a grid: thin pieces become separators of the cell.
+void check_text_cc(RectBlock* cell, RectBlock* components, int text_height);
 
 // ---- structure
 

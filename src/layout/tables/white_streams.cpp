@@ -137,8 +137,18 @@ class Sweep {
     bool is_full_cell(const WhiteArea* end, const WhiteArea* white) const {
         const Settings& s = settings;
         if (way_.down) return high(end) >= low(end) + s.HSFONT;
+        if (spec_mode(Stage::kSingleCells) && same_large_rows(end, white)) return true;
         return high(end) >= low(end) + s.VSFONT && std::abs(white->x0 - end->x1) < s.HSFONT05 &&
                std::min(end->width, white->width) > s.HSFONT064;
+    }
+
+    static bool same_large_rows(const WhiteArea* a, const WhiteArea* b) {
+        const Settings& s = settings;
+        const auto large = [&](const WhiteArea* w) {
+            return saved_height(w) > s.VSFONT2 && saved_width(w) > s.HSFONT05;
+        };
+        return large(a) && large(b) && std::abs(a->saved_y0 - b->saved_y0) < s.VSPOINTI &&
+               std::abs(a->saved_y1 - b->saved_y1) < s.VSPOINTI && a->saved_x1 != b->saved_x0;
     }
 
     void pull_to_band(WhiteArea* white) {
@@ -232,9 +242,10 @@ int count_after(RectBlock* block, const Way& way, bool check_edges) {
 }  // namespace
 
 int if_table(RectBlock* block) {
-    const int fewest = spec_mode(Stage::kSmallTables) ? 2 : 4;
+    const int fewest = spec_mode(Stage::kSingleCells) ? 1 : spec_mode(Stage::kSmallTables) ? 2 : 4;
     comb_full_overlap_white(block);
-    const int expected = spec_mode(Stage::kSmallTables)   ? 4
+    const int expected = spec_mode(Stage::kSingleCells)   ? 2
+                         : spec_mode(Stage::kSmallTables) ? 4
                          : spec_mode(Stage::kLooseTables) ? 8
                                                           : count_white(block->white_head);
     const int half = expected / 2;

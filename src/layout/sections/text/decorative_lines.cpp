@@ -51,7 +51,7 @@ bool made_of_marks(const SectionBlock* section, Axis along, Axis across, int mos
         drawn_out |= b->text_head == nullptr && along.length(*b) > kDrawnOut * thickness;
     }
     if (gaps > most_gaps) return false;
-    return thickness <= point || pieces < 2 || drawn_out;
+    return thickness <= point || pieces < 2 || drawn_out || spec_mode(Stage::kPlainSections);
 }
 
 /// Whether a thick line reaches over less than half its thickness almost everywhere.

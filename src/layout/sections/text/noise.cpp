@@ -99,10 +99,11 @@ bool is_noise(const SectionBlock* section, const PieceCount& n, const SectionBlo
     const Settings& s = settings;
     if (n.tiny >= n.prevailing()) return true;
     // A line that fills a low or narrow container stays.
-    if (section->dir == kHorizontal && section->width > s.C_SIZE2 && container->height < s.VSFONT15)
-        return false;
-    if (section->dir == kVertical && section->height > s.C_SIZE2 && container->width < s.HSFONT15)
-        return false;
+    const bool fills =
+        (section->dir == kHorizontal && section->width > s.C_SIZE2 &&
+         container->height < s.VSFONT15) ||
+        (section->dir == kVertical && section->height > s.C_SIZE2 && container->width < s.HSFONT15);
+    if (fills && !spec_mode(Stage::kPlainSections)) return false;
     return section->height <= s.C_SIZE2 || section->width <= s.C_SIZE2 ||
            (good_dotted_line(section) && single_line(section));
 }

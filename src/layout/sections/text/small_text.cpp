@@ -249,9 +249,10 @@ void handle_small_text(SectionBlock* container) {
                           container->parent->kind == kFrame;
     if (in_frame && (container->width < s.MAXFONT_HRI || container->height < s.MAXFONT_VRI)) return;
 
-    for_each_text(container, [&](SectionBlock* t) {
-        if (one_line(t)) check_single_line2(t, container);
-    });
+    if (!spec_mode(Stage::kPlainSections))
+        for_each_text(container, [&](SectionBlock* t) {
+            if (one_line(t)) check_single_line2(t, container);
+        });
     for_each_text(container, test_text_size);
 
     const auto small = [&](const SectionBlock* t) {
