@@ -150,6 +150,19 @@ TEST(Adjust, PutsRubyBeforeItsLine) {
     }
 }
 
+TEST(Adjust, RefusesWhatIsNoOpenLineWithPieces) {
+    TextPage page(100, 60);
+    page.fill({20, 15, 30, 30});
+    Segmenter segmenter;
+    ASSERT_EQ(segmenter.open(page, page.all(), SegOptions{}), 0);
+    LineArea* line = segmenter.next_line();
+    EXPECT_EQ(OCRSeg_Adjust(nullptr), kSegNotALine);
+    EXPECT_EQ(OCRSeg_Adjust(line), kSegNoPieces);
+    EXPECT_EQ(OCRSeg_GetError(line), kSegNoPieces);
+    OCRSeg_CloseBlock(segmenter.area);
+    EXPECT_EQ(OCRSeg_Adjust(line), kSegClosed);
+}
+
 std::vector<AreaRect> boxes(const LineArea* line) {
     std::vector<AreaRect> out;
     for (const CharArea* piece = line->first_piece; piece; piece = piece->next)

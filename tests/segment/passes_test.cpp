@@ -127,5 +127,26 @@ TEST(Ruby, BecomesALineOfItsOwn) {
     }
 }
 
+TEST(Frames, AreCutOffPieces) {
+    for (const int direction : {0, 2}) {
+        SCOPED_TRACE(direction);
+        // A stroke of a frame holds two of the characters together, until they are cut at the
+        // pitch.
+        TextPage page(240, 80);
+        for (int i = 0; i < 5; i++)
+            page.fill({10 + 40 * i, 10, 30, 30});
+        page.fill({90, 58, 70, 4});
+        DrawnLine found(page, direction, 30, 40);
+        const auto trim = direction == 0 ? ocrhReduceFrame : ocrvReduceFrame_DIRFIND;
+        EXPECT_EQ((direction ? ocrvGroupingBlock_DIRFIND : hGroupingBlock)(found.line), 0);
+        EXPECT_EQ(trim(found.line), kPassTrimmed);
+        for (CharArea* piece = found.line->first_piece; piece; piece = piece->next)
+            piece->num_from = piece->num_to = 1;
+        EXPECT_EQ(found.pieces(), "10+30 50+30 90+30 130+30 170+30");
+        EXPECT_EQ(found.line->thickness, 30);
+        EXPECT_EQ(trim(found.line), 0);
+    }
+}
+
 }  // namespace
 }  // namespace nuv
