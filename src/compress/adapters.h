@@ -22,10 +22,14 @@ int KZ_TBM2JPGmem(const TBM& image, int quality, uint8_t* buffer, uint32_t capac
 ByteBlock KZ_TBM2JPGstream(const TBM& image, int quality, uint32_t* size, int* status);
 /// The same into a file, with an optional comment.
 int KZ_TBM2JPG(const TBM* image, const char* path, int quality, bool jfif, const char* comment);
+/// With a wide path, here and below: -1 when the user's locale has no form for it.
+int KZ_TBM2JPG_wc(const TBM* image, const wchar_t* path, int quality, bool jfif,
+                  const char* comment);
 
 /// Decodes the JPEG at an offset of a file. Without `decode` only the header is read: the record
 /// then has no pixels. With it the record's pixels are new, from malloc, and the caller frees them.
 int KZ_JPG2TBM(const char* path, uint32_t offset, TBM* image, bool decode);
+int KZ_JPG2TBM_wc(const wchar_t* path, uint32_t offset, TBM* image, bool decode);
 /// The same from memory.
 int KZ_JPGmem2TBM(const uint8_t* data, uint32_t size, TBM* image, bool decode);
 

@@ -2,17 +2,14 @@
 //
 // A JFIF segment's density counts first, whatever it says. Only a baseline file without such a
 // segment is asked for Exif data.
-#include <sys/stat.h>
-
-#include <cstdio>
 #include <cstring>
-#include <memory>
 
 #include "common/results.h"
 #include "compress/adapters.h"
 #include "jpeg/bitstream.h"
 #include "jpeg/decoder.h"
 #include "jpeg/exif.h"
+#include "platform/input_device.h"
 
 namespace nuv {
 namespace {
@@ -144,23 +141,16 @@ int decode_jpeg(const uint8_t* data, uint32_t size, int mode, TBM* image, bool d
     return JPEG2TBM(reader.get(), *image, decode);
 }
 
-struct FileCloser {
-    void operator()(std::FILE* file) const { std::fclose(file); }
-};
-
 /// Reads a file from an offset to its end.
 int read_file(const char* path, uint32_t offset, ByteBlock& data, uint32_t* size) {
-    const std::unique_ptr<std::FILE, FileCloser> file(std::fopen(path, "rb"));
-    struct stat info;
-    if (!file || fstat(fileno(file.get()), &info) != 0 || !S_ISREG(info.st_mode))
+    InputDevice file;
+    if (KZIN_open(&file, path, 0) || KZIN_seek(&file, offset, InputSeek::from_start))
         return kCodecRefused;
-    if (info.st_size <= static_cast<off_t>(offset)) return kCodecRefused;
-    const auto rest = static_cast<size_t>(info.st_size - static_cast<off_t>(offset));
-    data = new_bytes(rest);
+    const uint64_t rest = file.size - offset;
+    data = rest <= UINT32_MAX ? new_bytes(rest) : nullptr;
     if (!data) return kNoMemory;
-    if (fseeko(file.get(), static_cast<off_t>(offset), SEEK_SET) != 0 ||
-        std::fread(data.get(), 1, rest, file.get()) != rest)
-        return kCodecRefused;
+    int status;
+    if (KZIN_read(&file, data.get(), rest, &status) != rest) return kCodecRefused;
     *size = static_cast<uint32_t>(rest);
     return 0;
 }

@@ -1,7 +1,6 @@
 // Page images to JPEG.
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <cstring>
 #include <utility>
 
@@ -17,6 +16,7 @@ namespace {
 constexpr int kCodecRefused = -102;
 constexpr int kNotEncoded = -103;
 
+constexpr int kLongestSide = 0xFFFF;
 constexpr uint32_t kSampling = 0x211111;  // half the colour samples across, all of them down
 constexpr int kMeanSubsampling = 1;
 
@@ -65,11 +65,13 @@ std::array<uint8_t, 14> jfif_segment(const TBM& image) {
 int TBM2JPEG(const TBM& image, JpegWriter* writer, int quality, bool jfif, const char* comment) {
     if (!has_jpeg_type(image)) return kBadArgument;
     if (!image.data) return kNotEncoded;
+    const int components = image.type == kTypeGray ? 1 : 3;
     const BlueFirst blue_first(image);
     if ((image.type == kTypeUnconverted && jpgWriteSetNoColorConversion(writer)) ||
         jpgWriteSetQuantizationFactor(writer, std::clamp(quality, 1, 100)) ||
         jpgWriteSetSubsamplingFactor(writer, kSampling) ||
-        jpgWriteSetSubsamplingMethod(writer, kMeanSubsampling))
+        jpgWriteSetSubsamplingMethod(writer, kMeanSubsampling) ||
+        jpgWriteSetNumberOfChannels(writer, components))
         return kCodecRefused;
 
     if (jfif) {
@@ -81,7 +83,6 @@ int TBM2JPEG(const TBM& image, JpegWriter* writer, int quality, bool jfif, const
         jpgWriteWriteMarkerSegment(writer, kMarkerCom, comment, std::strlen(comment)))
         return kNotEncoded;
 
-    const int components = image.type == kTypeGray ? 1 : 3;
     const JpegRect rect = {image.width, image.height, image.bytes_per_line, components,
                            8,           pixels(image)};
     return jpgWriteFromRect(writer, rect, image.height) ? kNotEncoded : 0;
@@ -121,14 +122,14 @@ ByteBlock KZ_TBM2JPGstream(const TBM& image, int quality, uint32_t* size, int* s
 
 int KZ_TBM2JPG(const TBM* image, const char* path, int quality, bool jfif, const char* comment) {
     if (!image || !path || !has_jpeg_type(*image) || !has_whole_rows(*image)) return kBadArgument;
-    JpegData jpeg;
-    if (const int status = encode(*image, quality, jfif, comment, jpeg)) return status;
-
-    std::FILE* file = std::fopen(path, "wb");
-    if (!file) return kCodecRefused;
-    const bool written = std::fwrite(jpeg.bytes.get(), 1, jpeg.size, file) == jpeg.size;
-    const bool closed = std::fclose(file) == 0;
-    return written && closed ? 0 : kCodecRefused;
+    // What can't be encoded must not cost an existing file.
+    if (!image->data || image->height < 1 || std::max(image->width, image->height) > kLongestSide)
+        return kNotEncoded;
+    JpegWriterPtr writer;
+    if (jpgWritePrologToFile(writer, path)) return kCodecRefused;
+    const int status = TBM2JPEG(*image, writer.get(), quality, jfif, comment);
+    const JpegStatus closed = jpgWriteEpilogToFile(std::move(writer));
+    return !status && closed ? kCodecRefused : status;
 }
 
 }  // namespace nuv

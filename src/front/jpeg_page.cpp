@@ -2,8 +2,6 @@
 // or made into another kind of page, and encoded again only when its pixels changed.
 #include "front/jpeg_page.h"
 
-#include <sys/stat.h>
-
 #include "compress/adapters.h"
 #include "front/guard.h"
 #include "front/outputs.h"
@@ -12,6 +10,7 @@
 #include "front/results.h"
 #include "front/setup.h"
 #include "ocr/recognition.h"
+#include "platform/input_device.h"
 
 namespace nuv {
 namespace {
@@ -28,9 +27,9 @@ int decode(const JpegSource& source, bool pixels_too, PageImage* page) {
 
 /// 0 when the file can't be measured.
 uint32_t file_length(const char* path) {
-    struct stat info;
-    if (stat(path, &info) != 0 || info.st_size > INT32_MAX) return 0;
-    return static_cast<uint32_t>(info.st_size);
+    uint64_t size;
+    if (KZIN_getsize(path, &size) || size > INT32_MAX) return 0;
+    return static_cast<uint32_t>(size);
 }
 
 /// Wraps the JPEG bytes unchanged. The page's pixels, if any, are recognised.

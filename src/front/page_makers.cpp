@@ -4,15 +4,14 @@
 // the text layer and goes on. Type 1 has nothing else to store and fails.
 #include "front/page_makers.h"
 
-#include <cstdio>
 #include <cstring>
-#include <memory>
 
 #include "front/analysis.h"
 #include "front/nuvpage_builder.h"
 #include "front/page_bitmap.h"
 #include "front/results.h"
 #include "ocr/recognition.h"
+#include "platform/input_device.h"
 
 namespace nuv {
 namespace {
@@ -149,9 +148,11 @@ JpegCopyFn outputmemfree(ByteBlock& stream) {
 
 JpegCopyFn outputfile(const char* path) {
     return [path](uint8_t* destination, uint32_t n) {
-        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path, "rb"),
-                                                                   &std::fclose);
-        return file && std::fread(destination, 1, n, file.get()) == n ? 0 : -1001;
+        InputDevice file;
+        int status;
+        const bool copied =
+            KZIN_open(&file, path, 0) == 0 && KZIN_read(&file, destination, n, &status) == n;
+        return copied ? 0 : -1001;
     };
 }
 

@@ -17,14 +17,20 @@ namespace nuv {
 using JpegStatus = uint32_t;
 
 inline constexpr JpegStatus kJpegOk = 0;
-inline constexpr JpegStatus kJpegFailure = 0xC0000000;  // general failure, or a failed stream
+inline constexpr JpegStatus kJpegFailure = 0xC0000000;     // general failure, or a failed stream
+inline constexpr JpegStatus kJpegWrongState = 0xC0000001;  // or the bits end inside a byte
+inline constexpr JpegStatus kJpegNoFile = 0xC0000002;      // or a bad file name
+inline constexpr JpegStatus kJpegNoFolder = 0xC0000003;
 inline constexpr JpegStatus kJpegNoMemory = 0xC0000008;
 inline constexpr JpegStatus kJpegInvalidHandle = 0xC0000009;  // or a missing pointer
+inline constexpr JpegStatus kJpegWriteProtected = 0xC0000013;
+inline constexpr JpegStatus kJpegNoSuchOffset = 0xC0000019;  // in a file
 inline constexpr JpegStatus kJpegWriteFailed = 0xC000001D;
 inline constexpr JpegStatus kJpegOutOfRange = 0xC0000057;  // a parameter value
 inline constexpr JpegStatus kJpegUnsupported = 0xC00000FE;
 inline constexpr JpegStatus kJpegBadData = 0xC0000109;
 inline constexpr JpegStatus kJpegNotPresent = 0xC0000300;  // Exif data, an IFD or an entry
+inline constexpr JpegStatus kJpegFileNotOpened = 0xC0000301;
 inline constexpr JpegStatus kJpegEndOfData = 0xC0000302;
 inline constexpr JpegStatus kJpegBadSampling = 0x800018C0;  // H or V is 0 (writer)
 inline constexpr JpegStatus kJpegBadSegmentLength = 0x80001881;
@@ -49,6 +55,10 @@ inline constexpr uint32_t kMarkerApp0 = 0xFFE0;
 inline constexpr uint32_t kMarkerApp1 = 0xFFE1;
 inline constexpr uint32_t kMarkerApp14 = 0xFFEE;
 inline constexpr uint32_t kMarkerCom = 0xFFFE;
+
+/// How to open: scan data go from writer to reader in pieces (jpgWriteGetPartialBitstream and
+/// jpgReadSetPartialBitstream).
+inline constexpr int kJpegInPieces = 2;
 
 /// Pixels that are encoded or decoded into: `components` bytes a pixel; three are blue, green, red.
 struct JpegRect {
@@ -111,6 +121,15 @@ struct JpegHandle {
     std::array<std::array<uint32_t, kBlockSize>, 4> quantisation{};  // zigzag order
     std::array<HuffTableRecord, 4> dc_tables, ac_tables;
 };
+
+/// Bytes of the coefficients of so many lines, from 8-bit samples up to 2 x 2 blocks a component.
+inline int64_t jpgGetJPEGBlockMemorySize(const JpegHandle& handle, int32_t lines) {
+    int64_t blocks = 0;
+    for (const JpegComponent& c : handle.components)
+        if (c.h() <= 2 && c.v() <= 2) blocks += c.h() * c.v();
+    const int64_t mcu_rows = (int64_t{lines} + handle.mcu_height - 1) / handle.mcu_height;
+    return kBlockSize * mcu_rows * handle.mcus_per_row * blocks;
+}
 
 /// The handle, or null when it is not a living record of this type (a writer given to the reader's
 /// operations is refused by its size).

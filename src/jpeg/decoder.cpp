@@ -104,6 +104,7 @@ JpegStatus jpgReadSetPartialBitstream(JpegReader* handle, const uint8_t* data, u
     reader->stream = {data, size, 0};
     reader->first_scan_offset = 0;
     enter_scan_data(*reader);
+    if (reader->mcus_left > 0) reader->finished = false;  // the piece before had its own end marker
     for (JpegComponent& component : reader->components)
         component.dc_predictor = 0;
     return kJpegOk;

@@ -18,9 +18,8 @@ struct JpegReaderDeleter {
 };
 using JpegReaderPtr = std::unique_ptr<JpegReader, JpegReaderDeleter>;
 
-// How to open.
+// How to open, besides kJpegInPieces.
 inline constexpr int kJpegNeedsEnd = 0;  // the data must hold an end marker
-inline constexpr int kJpegInPieces = 2;  // more scan data may follow (jpgReadSetPartialBitstream)
 inline constexpr int kJpegAnyEnd = 4;    // data without an end marker is fine
 
 /// Opens JPEG data and reads its headers up to the first scan.

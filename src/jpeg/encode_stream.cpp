@@ -2,19 +2,36 @@
 
 #include <algorithm>
 
-#include "jpeg/bitstream.h"
-
 namespace nuv {
+
+bool JpegOutput::fail() {
+    *this = JpegOutput();
+    failed_ = true;
+    return false;
+}
+
+bool JpegOutput::write_to_file() {
+    if (size_ == 0) return true;
+    if (complibWriteBitstreamFile(stream_, block_.get(), static_cast<uint32_t>(size_)) < 0)
+        return fail();
+    size_ = 0;
+    return true;
+}
+
+JpegStatus JpegOutput::close_file() {
+    if (failed_ || !write_to_file()) return kJpegFailure;
+    return complibCloseBitstreamFile(stream_);
+}
 
 bool JpegOutput::grow(size_t n) {
     if (failed_) return false;
+    if (has_file()) {
+        if (!write_to_file()) return false;
+        if (n <= capacity_) return true;
+    }
     const size_t capacity = capacity_ + std::max(n, growth_step_);
     void* block = capacity <= kMaxImageBytes ? std::realloc(block_.get(), capacity) : nullptr;
-    if (!block) {
-        *this = JpegOutput();
-        failed_ = true;
-        return false;
-    }
+    if (!block) return fail();
     (void)block_.release();  // realloc has freed or reused it
     block_.reset(static_cast<uint8_t*>(block));
     capacity_ = capacity;

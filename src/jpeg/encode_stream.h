@@ -1,4 +1,5 @@
-// The encoder's output: a growing block of memory, and the bit writer for entropy-coded data.
+// The encoder's output, a growing block of memory or a file, and the bit writer for entropy-coded
+// data.
 #pragma once
 
 #include <bit>
@@ -7,12 +8,20 @@
 #include <cstring>
 
 #include "common/image.h"
+#include "jpeg/bitstream.h"
 
 namespace nuv {
 
-/// The JPEG data so far. Once memory runs out it is empty and stays failed.
+/// The JPEG data so far; of a file, those that it doesn't have yet. Once memory runs out, or the
+/// file takes no more, it is empty and stays failed.
 class JpegOutput {
   public:
+    JpegStatus open_file(const std::string& path) {
+        return complibCreateBitstreamFile(stream_, path);
+    }
+    bool has_file() const { return stream_.file != nullptr; }
+    JpegStatus close_file();
+
     /// Makes room for n more bytes, and writes none. False, now and later, when there is no memory.
     bool reserve(size_t n) { return n <= capacity_ - size_ ? !failed_ : grow(n); }
     /// Where the next byte goes; room for it must have been reserved.
@@ -25,10 +34,16 @@ class JpegOutput {
     bool failed() const { return failed_; }
     /// By how many bytes at least the block grows.
     void set_growth_step(size_t step) { growth_step_ = step; }
+    const uint8_t* data() const { return block_.get(); }
+    size_t size() const { return size_; }
     ByteBlock release(uint32_t& size);
 
   private:
     bool grow(size_t n);
+    bool fail();
+    bool write_to_file();
+
+    ComplibBitstream stream_;  // has the file, if there is one
 
     ByteBlock block_;
     size_t size_ = 0, capacity_ = 0;

@@ -1,28 +1,12 @@
+// Headers, rows of MCUs and the end of a JPEG stream.
 #include "jpeg/encoder.h"
 
 #include <algorithm>
 #include <new>
 
-#include "jpeg/encode_dct.h"
-#include "jpeg/encode_entropy.h"
-#include "jpeg/encode_samples.h"
-#include "jpeg/encode_stream.h"
-#include "jpeg/tables.h"
+#include "jpeg/encode_state.h"
 
 namespace nuv {
-
-struct JpegWriter : JpegHandle {
-    JpegWriter() : JpegHandle(sizeof(JpegWriter)) {}
-
-    int quality = 90;
-    uint32_t sampling = 0x221111;
-    Subsampling subsampling = Subsampling::top_left;
-
-    std::array<Quantiser, 2> quantisers;    // luminance, chrominance
-    std::array<HuffWriteTable, 4> huffman;  // in the order of kDefaultHuffman
-    JpegOutput output;
-    BitWriter bits;
-};
 
 void JpegWriterDeleter::operator()(JpegWriter* writer) const {
     delete writer;
@@ -30,26 +14,13 @@ void JpegWriterDeleter::operator()(JpegWriter* writer) const {
 
 namespace {
 
-constexpr int kMaxSide = 0xFFFF;            // the frame header has 16 bits for each
-constexpr size_t kMaxSegment = 0xFFFF - 2;  // the length counts its own two bytes
-constexpr int kMaxBlocksPerMcu = 10;
-
-/// The table of a component: the first has luminance, all others chrominance.
-int table_of(int component) {
-    return component == 0 ? 0 : 1;
-}
-
-int component_sampling(uint32_t sampling, int component, int count) {
-    return static_cast<int>(sampling >> (8 * (count - 1 - component)) & 0xFF);
-}
-
 // ---------------------------------------------------------------------------------------- headers
 
 void make_quantisation_tables(JpegWriter& w) {
     const int scale = w.quality < 50 ? 5000 / w.quality : 200 - 2 * w.quality;
     for (int t = 0; t < 2; ++t) {
         for (int k = 0; k < kBlockSize; ++k) {
-            const int entry = (kDefaultQuantisation[t][k] * scale + 50) / 100;
+            const int entry = (w.base_quantisation[t][k] * scale + 50) / 100;
             w.quantisation[t][k] = static_cast<uint32_t>(std::clamp(entry, 1, 255));
         }
         w.quantisers[t].set_table(w.quantisation[t].data());
@@ -57,8 +28,7 @@ void make_quantisation_tables(JpegWriter& w) {
 }
 
 void write_dqt(JpegWriter& w) {
-    w.output.put_number(kMarkerDqt, 2);
-    w.output.put_number(2 + 2 * (1 + kBlockSize), 2);
+    begin_segment(w, kMarkerDqt, 2 * (1 + kBlockSize));
     for (uint32_t t = 0; t < 2; ++t) {
         w.output.put_number(t, 1);
         for (uint32_t entry : w.quantisation[t])
@@ -67,11 +37,10 @@ void write_dqt(JpegWriter& w) {
 }
 
 void write_dht(JpegWriter& w) {
-    int length = 2;
+    int length = 0;
     for (const RawHuffTable& table : kDefaultHuffman)
         length += 17 + table.code_count();
-    w.output.put_number(kMarkerDht, 2);
-    w.output.put_number(static_cast<uint32_t>(length), 2);
+    begin_segment(w, kMarkerDht, static_cast<uint32_t>(length));
     for (const RawHuffTable& table : kDefaultHuffman) {
         w.output.put_number(table.identifier, 1);
         w.output.put(table.counts.data(), table.counts.size());
@@ -82,16 +51,16 @@ void write_dht(JpegWriter& w) {
 /// The components' sampling, and what an MCU is with it. A single component always has MCUs of one
 /// block.
 JpegStatus set_geometry(JpegWriter& w) {
+    const bool named_rgb = w.component_count == 3 && w.no_colour_conversion && w.stores_rgb;
     w.max_h = w.max_v = 1;
     w.blocks_per_mcu = 0;
     for (int i = 0; i < w.component_count; ++i) {
         JpegComponent& c = w.components[i];
-        c.identifier = static_cast<uint8_t>(i + 1);
+        c.identifier = static_cast<uint8_t>(named_rgb ? "RGB"[i] : i + 1);
         c.sampling = static_cast<uint8_t>(
             w.component_count == 1 ? 0x11 : component_sampling(w.sampling, i, w.component_count));
         if (c.h() == 0 || c.v() == 0) return kJpegBadSampling;
         c.blocks = c.h() * c.v();
-        c.quantisation_selector = c.dc_selector = c.ac_selector = static_cast<uint8_t>(table_of(i));
         w.max_h = std::max(w.max_h, c.h());
         w.max_v = std::max(w.max_v, c.v());
         w.blocks_per_mcu += c.blocks;
@@ -114,8 +83,7 @@ size_t estimated_size(const JpegWriter& w) {
 
 void write_sof(JpegWriter& w) {
     const uint32_t count = static_cast<uint32_t>(w.component_count);
-    w.output.put_number(w.frame_marker, 2);
-    w.output.put_number(8 + 3 * count, 2);
+    begin_segment(w, w.frame_marker, 6 + 3 * count);
     w.output.put_number(static_cast<uint32_t>(w.precision), 1);
     w.output.put_number(static_cast<uint32_t>(w.height), 2);
     w.output.put_number(static_cast<uint32_t>(w.width), 2);
@@ -127,10 +95,15 @@ void write_sof(JpegWriter& w) {
     }
 }
 
+void write_dri(JpegWriter& w) {
+    if (w.restart_interval == 0) return;
+    begin_segment(w, kMarkerDri, 2);
+    w.output.put_number(static_cast<uint32_t>(w.restart_interval), 2);
+}
+
 void write_sos(JpegWriter& w) {
     const uint32_t count = static_cast<uint32_t>(w.component_count);
-    w.output.put_number(kMarkerSos, 2);
-    w.output.put_number(6 + 2 * count, 2);
+    begin_segment(w, kMarkerSos, 4 + 2 * count);
     w.output.put_number(count, 1);
     for (uint32_t i = 0; i < count; ++i) {
         const JpegComponent& c = w.components[i];
@@ -142,20 +115,21 @@ void write_sos(JpegWriter& w) {
     w.output.put(all_coefficients, sizeof all_coefficients);
 }
 
-JpegStatus begin_frame(JpegWriter& w, const JpegRect& rect) {
-    w.width = rect.width;
-    w.height = rect.height;
-    w.component_count = rect.components;
+/// Writes everything before the first row's data, and so fixes the settings.
+JpegStatus write_headers(JpegWriter& w) {
+    if (w.segment_left != 0) return kJpegWrongState;
     if (const JpegStatus status = set_geometry(w)) return status;
     make_quantisation_tables(w);
     for (size_t i = 0; i < w.huffman.size(); ++i)
         w.huffman[i] = HuffWriteTable(kDefaultHuffman[i]);
 
-    w.output.set_growth_step(estimated_size(w));
+    if (!w.output.has_file()) w.output.set_growth_step(estimated_size(w));
     write_dqt(w);
     write_dht(w);
     write_sof(w);
+    write_dri(w);
     write_sos(w);
+    w.headers_written = true;
     return w.output.failed() ? kJpegWriteFailed : kJpegOk;
 }
 
@@ -164,15 +138,30 @@ JpegStatus begin_frame(JpegWriter& w, const JpegRect& rect) {
 void write_mcu(JpegWriter& w, BitWriter& bits, int16_t* blocks) {
     for (int i = 0; i < w.component_count; ++i) {
         JpegComponent& c = w.components[i];
-        const int table = table_of(i);
+        const Quantiser& quantiser = w.quantisers[c.quantisation_selector];
+        const HuffWriteTable &dc = w.huffman[c.dc_selector], &ac = w.huffman[c.ac_selector + 2];
         for (int n = 0; n < c.blocks; ++n, blocks += kBlockSize) {
             complibIntFDCT8x8(blocks);
-            w.quantisers[table].quantise(blocks);
-            write_block(bits, blocks, blocks[0] - c.dc_predictor, w.huffman[table],
-                        w.huffman[table + 2]);
+            quantiser.quantise(blocks);
+            write_block(bits, blocks, blocks[0] - c.dc_predictor, dc, ac);
             c.dc_predictor = blocks[0];
         }
     }
+}
+
+void reset_predictors(JpegWriter& w) {
+    for (JpegComponent& c : w.components)
+        c.dc_predictor = 0;
+}
+
+/// Ends a restart interval with the next of the eight restart markers.
+void jpgWriteEpilogEntropyCodedSegment(JpegWriter& w, BitWriter& bits) {
+    bits.flush();
+    complibValToMem(bits.out, kMarkerBytes, kMarkerRst0 + w.next_restart);
+    bits.out += kMarkerBytes;
+    w.next_restart = (w.next_restart + 1) % 8;
+    w.mcus_since_restart = 0;
+    reset_predictors(w);
 }
 
 PixelConversion pixel_conversion(const JpegWriter& w) {
@@ -183,7 +172,7 @@ PixelConversion pixel_conversion(const JpegWriter& w) {
 JpegStatus write_rows(JpegWriter& w, const JpegRect& rect, int lines) {
     McuSampler sampler(w, rect, lines, pixel_conversion(w), w.subsampling);
     alignas(16) int16_t blocks[kMaxBlocksPerMcu * kBlockSize];
-    const size_t mcu_bytes = static_cast<size_t>(w.blocks_per_mcu) * kMaxBlockBytes;
+    const size_t mcu_bytes = static_cast<size_t>(w.blocks_per_mcu) * kMaxBlockBytes + kMarkerBytes;
     BitWriter bits = w.bits;
     for (int y = 0; y < lines; y += w.mcu_height) {
         for (int x = 0; x < w.width; x += w.mcu_width) {
@@ -191,6 +180,8 @@ JpegStatus write_rows(JpegWriter& w, const JpegRect& rect, int lines) {
             bits.out = w.output.end();
             sampler.read(x, y, blocks);
             write_mcu(w, bits, blocks);
+            if (w.restart_interval != 0 && ++w.mcus_since_restart == w.restart_interval)
+                jpgWriteEpilogEntropyCodedSegment(w, bits);
             w.output.set_end(bits.out);
         }
     }
@@ -204,76 +195,67 @@ bool fits_frame(const JpegWriter& w, const JpegRect& rect, int lines) {
     if (rect.width < 1 || rect.width > kMaxSide || rect.height < 0 || rect.height > kMaxSide)
         return false;
     if (rect.components < 1 || rect.components > kMaxComponents) return false;
-    if (rect.height != 0 && lines > rect.height - w.lines_done) return false;
-    return w.lines_done == 0 || (rect.width == w.width && rect.height == w.height &&
-                                 rect.components == w.component_count);
+    const int height = w.height != 0 || w.headers_written ? w.height : rect.height;
+    if (height != 0 && lines > height - w.lines_done) return false;
+    return !w.headers_written || (rect.width == w.width && rect.components == w.component_count);
+}
+
+JpegStatus begin_stream(JpegWriter& w) {
+    return w.output.put_number(kMarkerSoi, kMarkerBytes) ? kJpegOk : kJpegWriteFailed;
+}
+
+/// Writes the bits that wait, the last byte filled with ones.
+void flush_bits(JpegWriter& w) {
+    if (!w.output.reserve(kMaxBlockBytes)) return;
+    w.bits.out = w.output.end();
+    w.bits.flush();
+    w.output.set_end(w.bits.out);
+}
+
+void end_stream(JpegWriter& w) {
+    flush_bits(w);
+    if (w.lines_done > 0 && w.height == 0) {
+        begin_segment(w, kMarkerDnl, 2);
+        w.output.put_number(static_cast<uint32_t>(w.lines_done), 2);
+    }
+    w.output.put_number(kMarkerEoi, kMarkerBytes);
 }
 
 }  // namespace
 
-JpegStatus jpgWritePrologToMemory(JpegWriterPtr& writer) {
+void begin_segment(JpegWriter& w, uint32_t marker, uint32_t length) {
+    w.output.put_number(marker, kMarkerBytes);
+    w.output.put_number(length + 2, 2);
+}
+
+JpegStatus jpgWritePrologToMemory(JpegWriterPtr& writer, int mode) {
     writer.reset(new (std::nothrow) JpegWriter);
     if (!writer) return kJpegNoMemory;
-    if (writer->output.put_number(kMarkerSoi, 2)) return kJpegOk;
-    writer.reset();
-    return kJpegWriteFailed;
+    writer->in_pieces = (mode & kJpegInPieces) != 0;
+    const JpegStatus status = begin_stream(*writer);
+    if (status) writer.reset();
+    return status;
 }
 
-JpegStatus jpgWriteSetQuantizationFactor(JpegWriter* writer, int quality) {
-    if (!jpgCheckParam(writer)) return kJpegInvalidHandle;
-    if (quality < 1 || quality > 100) return kJpegOutOfRange;
-    writer->quality = quality;
-    return kJpegOk;
-}
-
-JpegStatus jpgWriteSetSubsamplingFactor(JpegWriter* writer, uint32_t sampling) {
-    if (!jpgCheckParam(writer)) return kJpegInvalidHandle;
-    int max_h = 1, max_v = 1, blocks = 0;
-    for (int i = 0; i < kMaxComponents; ++i) {
-        const int byte = component_sampling(sampling, i, kMaxComponents);
-        max_h = std::max(max_h, byte >> 4);
-        max_v = std::max(max_v, byte & 15);
-        blocks += (byte >> 4) * (byte & 15);
-    }
-    if (blocks > kMaxBlocksPerMcu) return kJpegOutOfRange;
-    for (int i = 0; i < kMaxComponents; ++i) {
-        const int byte = component_sampling(sampling, i, kMaxComponents);
-        const int h = byte >> 4, v = byte & 15;
-        if ((h && max_h % h) || (v && max_v % v)) return kJpegOutOfRange;
-    }
-    writer->sampling = sampling;
-    return kJpegOk;
-}
-
-JpegStatus jpgWriteSetSubsamplingMethod(JpegWriter* writer, int method) {
-    if (!jpgCheckParam(writer)) return kJpegInvalidHandle;
-    if (method != 0 && method != 1) return kJpegOutOfRange;
-    writer->subsampling = method == 0 ? Subsampling::top_left : Subsampling::mean;
-    return kJpegOk;
-}
-
-JpegStatus jpgWriteSetNoColorConversion(JpegWriter* writer) {
-    if (!jpgCheckParam(writer)) return kJpegInvalidHandle;
-    writer->no_colour_conversion = true;
-    return kJpegOk;
-}
-
-JpegStatus jpgWriteWriteMarkerSegment(JpegWriter* writer, uint32_t marker, const void* data,
-                                      size_t length) {
-    if (!jpgCheckParam(writer) || !data) return kJpegInvalidHandle;
-    if (marker < kMarkerSof0 || marker > kMarkerCom || length < 1 || length > kMaxSegment)
-        return kJpegOutOfRange;
-    writer->output.put_number(marker, 2);
-    writer->output.put_number(static_cast<uint32_t>(length + 2), 2);
-    return writer->output.put(data, length) ? kJpegOk : kJpegWriteFailed;
+JpegStatus jpgWritePrologToFile(JpegWriterPtr& writer, const char* path) {
+    if (!path) return kJpegInvalidHandle;
+    writer.reset(new (std::nothrow) JpegWriter);
+    if (!writer) return kJpegNoMemory;
+    JpegStatus status = writer->output.open_file(path);
+    if (!status) status = begin_stream(*writer);
+    if (status) writer.reset();
+    return status;
 }
 
 JpegStatus jpgWriteFromRect(JpegWriter* writer, const JpegRect& rect, int lines) try {
     if (!jpgCheckParam(writer) || !rect.data) return kJpegInvalidHandle;
     if (!fits_frame(*writer, rect, lines)) return kJpegOutOfRange;
     if (rect.bits_per_sample != 8) return kJpegUnsupported;
-    if (writer->lines_done == 0) {
-        if (const JpegStatus status = begin_frame(*writer, rect)) return status;
+    if (!writer->headers_written) {
+        writer->width = rect.width;
+        if (writer->height == 0) writer->height = rect.height;
+        writer->component_count = rect.components;
+        if (const JpegStatus status = write_headers(*writer)) return status;
     }
     if (const JpegStatus status = write_rows(*writer, rect, lines)) return status;
     writer->lines_done += lines;
@@ -282,25 +264,38 @@ JpegStatus jpgWriteFromRect(JpegWriter* writer, const JpegRect& rect, int lines)
     return kJpegNoMemory;
 }
 
+JpegStatus jpgWriteGetPartialBitstream(JpegWriter* writer, const uint8_t*& data, uint32_t& size) {
+    data = nullptr;
+    size = 0;
+    if (!jpgCheckParam(writer)) return kJpegInvalidHandle;
+    if (!writer->in_pieces) return kJpegWrongState;
+    if (!writer->headers_written) {
+        if (writer->width == 0 || writer->component_count == 0) return kJpegWrongState;
+        if (const JpegStatus status = write_headers(*writer)) return status;
+    }
+    flush_bits(*writer);
+    writer->output.put_number(kMarkerEoi, kMarkerBytes);
+    if (writer->output.failed()) return kJpegFailure;
+    reset_predictors(*writer);
+    data = writer->output.data();
+    size = static_cast<uint32_t>(writer->output.size());
+    return kJpegOk;
+}
+
 JpegStatus jpgWriteEpilogToMemory(JpegWriterPtr writer, ByteBlock& data, uint32_t& size) {
     data.reset();
     size = 0;
     if (!jpgCheckParam(writer.get())) return kJpegInvalidHandle;
-    JpegOutput& output = writer->output;
-    if (output.reserve(kMaxBlockBytes)) {
-        writer->bits.out = output.end();
-        writer->bits.flush();
-        output.set_end(writer->bits.out);
-    }
-    if (writer->lines_done > 0 && writer->height == 0) {
-        output.put_number(kMarkerDnl, 2);
-        output.put_number(4, 2);
-        output.put_number(static_cast<uint32_t>(writer->lines_done), 2);
-    }
-    output.put_number(kMarkerEoi, 2);
-    if (output.failed()) return kJpegFailure;
-    data = output.release(size);
+    end_stream(*writer);
+    if (writer->output.failed()) return kJpegFailure;
+    data = writer->output.release(size);
     return kJpegOk;
+}
+
+JpegStatus jpgWriteEpilogToFile(JpegWriterPtr writer) {
+    if (!jpgCheckParam(writer.get())) return kJpegInvalidHandle;
+    end_stream(*writer);
+    return writer->output.close_file();
 }
 
 }  // namespace nuv

@@ -1,7 +1,8 @@
-// What the library asks of the system it runs on: plug-in bundles, the host's folder, the clock and
-// the type mark of output files.
+// What the library asks of the system it runs on: plug-in bundles, the host's folder, the clock,
+// the type mark of output files and the form of texts.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <ctime>
 #include <string>
@@ -31,5 +32,11 @@ int nuv_timediff(time_t when, int* minutes);
 int nuvMac_SetPDFFileType(const char* path);
 int nuvMac_SetTEXTFileType(const char* path);
 int nuvMac_SetUTF8FileType(const char* path);
+
+/// Between wide and multibyte text, by the user's locale. Both answer how much room the result
+/// takes with its end; 0 when the text can't be converted or the destination is too small. Without
+/// a destination they only measure.
+size_t KZ_uni2mb(const wchar_t* text, char* destination, size_t capacity);
+size_t KZ_mb2uni(const char* text, wchar_t* destination, size_t capacity);
 
 }  // namespace nuv

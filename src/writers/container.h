@@ -6,11 +6,10 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
-#include <memory>
 
 #include "common/daof.h"
 #include "common/image.h"
+#include "platform/input_device.h"
 #include "writers/output_device.h"
 
 namespace nuv {
@@ -33,13 +32,8 @@ int NUV_WriteNUV(ContainerWriter* writer, uint8_t* page);
 int NUV_WriteEnd(ContainerWriter** writer, uint32_t* size);
 int NUV_WriteCurSize(const ContainerWriter* writer, uint32_t* size);
 
-struct FileCloser {
-    void operator()(FILE* file) const { std::fclose(file); }
-};
-
 struct ContainerReader {
-    std::unique_ptr<FILE, FileCloser> file;
-    uint64_t file_size = 0;
+    InputDevice device;
     uint8_t header[kNuvHeaderSize] = {};
     uint32_t pages_read = 0;
     uint32_t next_position = 0;  // of the next page record

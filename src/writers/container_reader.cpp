@@ -15,9 +15,10 @@ constexpr int kReadFailed = -111;
 constexpr int kWrongCount = -112;  // more objects than a page has, or no open file
 constexpr int kDamaged = -115;
 
-bool read_at(const ContainerReader& reader, uint64_t position, uint8_t* data, size_t size) {
-    return std::fseek(reader.file.get(), static_cast<long>(position), SEEK_SET) == 0 &&
-           std::fread(data, 1, size, reader.file.get()) == size;
+bool read_at(ContainerReader& reader, uint64_t position, uint8_t* data, size_t size) {
+    int status;
+    return KZIN_seek(&reader.device, position, InputSeek::from_start) == 0 &&
+           KZIN_read(&reader.device, data, size, &status) == size;
 }
 
 /// A page as it stands in the file.
@@ -33,7 +34,7 @@ struct StoredPage {
     uint8_t* entry(uint32_t i) { return entries + kNuvEntrySize * i; }
 };
 
-int read_record(const ContainerReader& reader, StoredPage* page) {
+int read_record(ContainerReader& reader, StoredPage* page) {
     const uint32_t position = reader.next_position;
     if (position < kNuvHeaderSize || position > nuvpage_size(reader.header)) return kDamaged;
     if (!read_at(reader, position, page->record, kNuvPageRecordSize)) return kReadFailed;
@@ -48,16 +49,16 @@ int read_record(const ContainerReader& reader, StoredPage* page) {
     // The last page's link leads nowhere, and older files may hold anything there. A bad link
     // elsewhere costs the pages behind it, not this one.
     page->objects_begin = uint64_t{position} + kNuvPageRecordSize + entries_size;
-    page->end = reader.file_size;
+    page->end = reader.device.size;
     page->next = get_u32(page->record + 4);
-    if (page->next < page->objects_begin || page->next >= reader.file_size) page->next = 0;
+    if (page->next < page->objects_begin || page->next >= reader.device.size) page->next = 0;
     const bool last = reader.pages_read + 1 == get_u32(reader.header + 16);
     if (!last && page->next) page->end = page->next;
     return 0;
 }
 
 /// An object begins with its length, and is at least as long as its own header.
-int read_object_length(const ContainerReader& reader, StoredPage* page, uint32_t i) {
+int read_object_length(ContainerReader& reader, StoredPage* page, uint32_t i) {
     const uint32_t type = get_u32(page->entry(i) + 4);
     const uint64_t position = get_u32(page->entry(i) + 12);
     page->lengths[i] = 0;
@@ -78,17 +79,12 @@ int read_object_length(const ContainerReader& reader, StoredPage* page, uint32_t
 int NUV_ReadStart(const char* path, ContainerReader* reader) {
     if (!path || !reader) return kBadArgument;
     *reader = {};
-    reader->file.reset(std::fopen(path, "rb"));
-    if (!reader->file) return kReadFailed;
+    if (KZIN_open(&reader->device, path, 0)) return kReadFailed;
 
     int result = kReadFailed;
-    if (std::fseek(reader->file.get(), 0, SEEK_END) == 0) {
-        const long size = std::ftell(reader->file.get());
-        reader->file_size = size > 0 ? static_cast<uint64_t>(size) : 0;
-        if (read_at(*reader, 0, reader->header, kNuvHeaderSize))
-            result = get_u32(reader->header) == kNuvMagic ? 0 : kDamaged;
-    }
-    if (result) reader->file.reset();
+    if (read_at(*reader, 0, reader->header, kNuvHeaderSize))
+        result = get_u32(reader->header) == kNuvMagic ? 0 : kDamaged;
+    if (result) KZIN_close(&reader->device);
     reader->next_position = kNuvHeaderSize;
     return result;
 }
@@ -96,7 +92,7 @@ int NUV_ReadStart(const char* path, ContainerReader* reader) {
 int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
     if (!reader || !page) return kBadArgument;
     page->reset();
-    if (!reader->file) return kReadFailed;
+    if (!reader->device.is_open()) return kReadFailed;
     if (reader->pages_read == get_u32(reader->header + 16)) return 0;
 
     StoredPage stored;
@@ -140,9 +136,7 @@ int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
 
 int NUV_ReadEnd(ContainerReader* reader) {
     if (!reader) return kBadArgument;
-    if (!reader->file) return kWrongCount;
-    reader->file.reset();
-    return 0;
+    return KZIN_close(&reader->device) ? kWrongCount : 0;
 }
 
 }  // namespace nuv

@@ -72,7 +72,11 @@ TEST(JpegAdapters, OrderOfRedAndBlueIsTheCallersAgain) {
 TEST(JpegAdapters, FileCarriesDensityAndComment) {
     Page page(kTypeColour);
     const std::string path = testing::TempDir() + "nuv_jpeg_encode_test.jpg";
-    ASSERT_EQ(KZ_TBM2JPG(&page.image, path.c_str(), 80, true, "hello"), 0);
+    const std::wstring wide(path.begin(), path.end());
+    ASSERT_EQ(KZ_TBM2JPG_wc(&page.image, wide.c_str(), 80, true, "hello"), 0);
+    TBM read{};
+    EXPECT_EQ(KZ_JPG2TBM_wc(wide.c_str(), 0, &read, false), 0);
+    EXPECT_EQ(read.width, page.image.width);
     std::ifstream file(path, std::ios::binary);
     const std::string data{std::istreambuf_iterator<char>(file), {}};
     std::remove(path.c_str());

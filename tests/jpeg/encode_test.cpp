@@ -2,6 +2,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <string>
 #include <vector>
@@ -37,6 +38,7 @@ struct Settings {
     uint32_t sampling = kSampling;
     int method = 1;
     int band = 0;  // lines of a call; 0: all
+    int restart = 0;
 };
 
 std::vector<uint8_t> encode(Picture& picture, const Settings& settings = {}) {
@@ -45,6 +47,7 @@ std::vector<uint8_t> encode(Picture& picture, const Settings& settings = {}) {
     EXPECT_EQ(jpgWriteSetQuantizationFactor(writer.get(), settings.quality), kJpegOk);
     EXPECT_EQ(jpgWriteSetSubsamplingFactor(writer.get(), settings.sampling), kJpegOk);
     EXPECT_EQ(jpgWriteSetSubsamplingMethod(writer.get(), settings.method), kJpegOk);
+    EXPECT_EQ(jpgWriteSetRestartInterval(writer.get(), settings.restart), kJpegOk);
     JpegRect rect = picture.rect();
     const int band = settings.band ? settings.band : picture.height;
     for (int y = 0; y < picture.height; y += band, rect.data += band * rect.bytes_per_line)
@@ -106,6 +109,105 @@ TEST(JpegEncode, StreamStaysTheSameToTheBit) {
 TEST(JpegEncode, BandsGiveTheSameStream) {
     Picture picture(50, 43, 3);
     EXPECT_EQ(encode(picture, {.band = 16}), encode(picture));
+}
+
+std::vector<uint8_t> decode(Picture& picture, const std::vector<uint8_t>& jpeg) {
+    JpegReaderPtr reader;
+    const auto size = static_cast<uint32_t>(jpeg.size());
+    EXPECT_EQ(jpgReadPrologFromMemory(jpeg.data(), size, kJpegNeedsEnd, reader), kJpegOk);
+    std::vector<uint8_t> pixels(picture.pixels.size());
+    JpegRect rect = picture.rect();
+    rect.data = pixels.data();
+    EXPECT_EQ(jpgReadToRect(reader.get(), rect, picture.height), kJpegOk);
+    return pixels;
+}
+
+TEST(JpegEncode, RestartMarkersChangeNoPixel) {
+    Picture picture(150, 43, 3);
+    const std::vector<uint8_t> plain = decode(picture, encode(picture));
+    for (const int interval : {1, 7, 10}) {
+        const std::vector<uint8_t> jpeg = encode(picture, {.restart = interval});
+        EXPECT_EQ(decode(picture, jpeg), plain) << interval;
+        const uint8_t eighth[] = {0xFF, 0xD7};
+        EXPECT_EQ(std::search(jpeg.begin(), jpeg.end(), eighth, eighth + 2) != jpeg.end(),
+                  interval < 8);  // 60 MCUs
+    }
+}
+
+TEST(JpegEncode, PiecesCanBeDecodedApart) {
+    constexpr int kBand = 16;
+    Picture picture(50, 48, 3);
+    const std::vector<uint8_t> whole = decode(picture, encode(picture));
+    for (const int restart : {0, 4}) {
+        JpegWriterPtr writer;
+        ASSERT_EQ(jpgWritePrologToMemory(writer, kJpegInPieces), kJpegOk);
+        JpegWriter* w = writer.get();
+        const uint8_t* data;
+        uint32_t size;
+        EXPECT_EQ(jpgWriteGetPartialBitstream(w, data, size), kJpegWrongState);  // of no size yet
+        ASSERT_EQ(jpgWriteSetImageSize(w, 50, 48), kJpegOk);
+        ASSERT_EQ(jpgWriteSetNumberOfChannels(w, 3), kJpegOk);
+        ASSERT_EQ(jpgWriteSetSubsamplingFactor(w, kSampling), kJpegOk);
+        ASSERT_EQ(jpgWriteSetSubsamplingMethod(w, 1), kJpegOk);
+        ASSERT_EQ(jpgWriteSetRestartInterval(w, restart), kJpegOk);
+        ASSERT_EQ(jpgWriteGetPartialBitstream(w, data, size), kJpegOk);
+        EXPECT_EQ(jpgWriteSetRestartInterval(w, 1), kJpegWrongState);
+        const std::vector<uint8_t> headers(data, data + size);
+        JpegReaderPtr reader;
+        ASSERT_EQ(jpgReadPrologFromMemory(headers.data(), size, kJpegInPieces, reader), kJpegOk);
+
+        std::vector<uint8_t> pixels(picture.pixels.size());
+        JpegRect from = picture.rect(), to = from;
+        to.data = pixels.data();
+        from.height = 0;  // the height is known already
+        for (int y = 0; y < picture.height; y += kBand) {
+            const uint32_t before = size;
+            ASSERT_EQ(jpgWriteFromRect(w, from, kBand), kJpegOk);
+            ASSERT_EQ(jpgWriteGetPartialBitstream(w, data, size), kJpegOk);
+            ASSERT_EQ(jpgReadSetPartialBitstream(reader.get(), data + before, size - before),
+                      kJpegOk);
+            ASSERT_EQ(jpgReadToRect(reader.get(), to, kBand), kJpegOk);
+            from.data += kBand * from.bytes_per_line;
+            to.data += kBand * to.bytes_per_line;
+        }
+        EXPECT_EQ(pixels, whole) << restart;
+    }
+}
+
+/// Components stored as RGB with tables that lose next to nothing.
+TEST(JpegEncode, SettingsReachTheReader) {
+    Picture picture(20, 12, 3);
+    JpegWriterPtr writer;
+    ASSERT_EQ(jpgWritePrologToMemory(writer), kJpegOk);
+    JpegWriter* w = writer.get();
+    std::array<uint16_t, 64> ones;
+    ones.fill(1);
+    ASSERT_EQ(jpgWriteSetQuantizationFactor(w, 50), kJpegOk);
+    ASSERT_EQ(jpgWriteSetDefaultQuantizationTable(w, 1, ones.data()), kJpegOk);
+    ASSERT_EQ(jpgWriteSetQuantizationTableSelector(w, 0, 1), kJpegOk);
+    ASSERT_EQ(jpgWriteSetDCEntropyTableSelector(w, 0, 1), kJpegOk);
+    ASSERT_EQ(jpgWriteSetACEntropyTableSelector(w, 2, 0), kJpegOk);
+    ASSERT_EQ(jpgWriteSetSubsamplingFactor(w, 0x111111), kJpegOk);
+    ASSERT_EQ(jpgWriteSetNoColorConversion(w), kJpegOk);
+    ASSERT_EQ(jpgWriteSetInternalColorSpace(w, 1), kJpegOk);
+    ones[63] = 256;
+    EXPECT_EQ(jpgWriteSetDefaultQuantizationTable(w, 0, ones.data()), kJpegOutOfRange);
+    EXPECT_EQ(jpgWriteSetDCEntropyTableSelector(w, 0, 2), kJpegOutOfRange);
+
+    int32_t written = 0;
+    ASSERT_EQ(jpgWriteWriteMarkerCode(w, kMarkerCom, 5), kJpegOk);
+    ASSERT_EQ(jpgWriteWriteMarkerData(w, "he", 2, &written), kJpegOk);
+    EXPECT_EQ(jpgWriteFromRect(w, picture.rect(), 12), kJpegWrongState);  // the segment is open
+    ASSERT_EQ(jpgWriteWriteMarkerData(w, "llo!", 4, &written), kJpegOk);
+    EXPECT_EQ(written, 3);
+    EXPECT_EQ(jpgWriteWriteMarkerData(w, "!", 1, &written), kJpegOutOfRange);
+    EXPECT_EQ(written, -1);
+
+    ASSERT_EQ(jpgWriteFromRect(w, picture.rect(), 12), kJpegOk);
+    ByteBlock data;
+    uint32_t size = 0;
+    ASSERT_EQ(jpgWriteEpilogToMemory(std::move(writer), data, size), kJpegOk);
+    EXPECT_LT(loss(picture, {data.get(), data.get() + size}), 1);
 }
 
 TEST(JpegEncode, HeightMayFollowTheRows) {

@@ -3,7 +3,12 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <cstdlib>
+#include <fstream>
+#include <string>
+
+#include "platform/input_device.h"
 
 namespace nuv {
 namespace {
@@ -63,6 +68,53 @@ TEST(Files, HostFolderAndTypeMark) {
     EXPECT_EQ(folder.substr(folder.rfind('/')), "/Frameworks");
     EXPECT_EQ(nuvMac_SetPDFFileType("/proc/self/exe"), 0);
     EXPECT_EQ(nuvMac_SetPDFFileType("/no/such/file"), -1);
+}
+
+TEST(InputDevice, MemoryAndFileAreReadAlike) {
+    const std::string path = testing::TempDir() + "nuv_input_device_test";
+    const std::string digits = "0123456789";
+    std::ofstream(path) << digits;
+    for (const bool from_file : {true, false}) {
+        InputDevice device;
+        ASSERT_EQ(
+            from_file ? KZIN_open(&device, path.c_str(), 0) : KZIN_open(&device, digits.data(), 10),
+            0);
+        char text[5] = {};
+        int status;
+        EXPECT_EQ(KZIN_read(&device, text, 4, &status), 4u);
+        EXPECT_EQ(KZIN_read(&device, text, 4, &status), 4u);
+        EXPECT_EQ(status, 0);
+        EXPECT_EQ(KZIN_read(&device, text, 4, &status), 2u);
+        EXPECT_EQ(status, kInputShort);
+        EXPECT_STREQ(text, "8967");
+        EXPECT_EQ(KZIN_seek(&device, 10, InputSeek::from_start), kInputRefused);
+        EXPECT_EQ(KZIN_seek(&device, 4, InputSeek::backward), 0);
+        EXPECT_EQ(KZIN_seek(&device, 1, InputSeek::forward), 0);
+        EXPECT_EQ(KZIN_read(&device, text, 1, &status), 1u);
+        EXPECT_EQ(text[0], '7');
+        EXPECT_EQ(KZIN_seek(&device, 10, InputSeek::from_end), 0);
+        EXPECT_EQ(KZIN_close(&device), 0);
+        EXPECT_EQ(KZIN_close(&device), kInputRefused);
+    }
+    std::remove(path.c_str());
+    InputDevice device;
+    EXPECT_EQ(KZIN_open(&device, path.c_str(), 0), kInputFailed);
+    EXPECT_EQ(KZIN_open(&device, testing::TempDir().c_str(), 0), kInputFailed);
+}
+
+TEST(WideText, GoesBothWays) {
+    setenv("LC_ALL", "C.UTF-8", 1);
+    const std::wstring wide = L"\u00FC\u6F22";
+    char narrow[8];
+    EXPECT_EQ(KZ_uni2mb(wide.c_str(), nullptr, 0), 6u);
+    EXPECT_EQ(KZ_uni2mb(wide.c_str(), narrow, 5), 0u);
+    ASSERT_EQ(KZ_uni2mb(wide.c_str(), narrow, 6), 6u);
+    EXPECT_STREQ(narrow, "\u00FC\u6F22");
+    wchar_t back[3];
+    ASSERT_EQ(KZ_mb2uni(narrow, back, 3), 3u);
+    EXPECT_EQ(back, wide);
+    EXPECT_EQ(KZ_mb2uni("\xFF", back, 3), 0u);
+    unsetenv("LC_ALL");
 }
 
 }  // namespace
