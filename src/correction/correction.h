@@ -14,6 +14,11 @@ int KZ_PPROCopen(uint32_t language, uint32_t language2, uint32_t options, int ta
 int KZ_PPROCclose();
 /// Turns and straightens a page into a new image (destination->data from malloc; null on failure).
 int KZ_TBMcorrect(const TBM* source, TBM* destination, double skew, int direction, int smooth);
+/// Skew and direction of a clean 1-bit page, each unless null. `skew` brings an earlier
+/// measurement, and the smaller of the two counts. To find the direction the page is straightened,
+/// in place or in a copy.
+int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place);
+/// The same for a page of any type, which is binarised and cleaned first.
 int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t flags);
 
 }  // namespace nuv

@@ -5,6 +5,7 @@
 // counts. The direction plug-in then sees the page straightened.
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 
 #include "common/results.h"
 #include "correction/correction.h"
@@ -56,8 +57,24 @@ bool contradict(double a, double b) {
     return std::fabs(a) > kClearSkew && std::fabs(b) > kClearSkew && (a < 0) != (b < 0);
 }
 
-/// Second measurement and direction, on the cleaned page, which may be straightened in place.
-int DocDetect(const TBM& page, double* skew, int32_t* direction) {
+PageImage new_bilevel_like(const TBM& image) {
+    TBM page = image;
+    page.type = kTypeBilevel;
+    page.bytes_per_line = (image.width + 7) / 8;
+    page.data = new_bytes(pixel_bytes(page)).release();
+    return PageImage::adopt(page);
+}
+
+PageImage copy_of(const TBM& page) {
+    TBM copy = page;
+    copy.data = new_bytes(pixel_bytes(page)).release();
+    if (copy.data) std::memcpy(copy.data, page.data, pixel_bytes(page));
+    return PageImage::adopt(copy);
+}
+
+}  // namespace
+
+int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place) {
     int result = 0, warning = 0;
     if (skew) {
         double second = *skew;
@@ -74,11 +91,17 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction) {
     }
     if (direction) {
         *direction = kCannotTell;
-        if (skew && std::fabs(*skew) >= kSmallestSkew &&
-            OCRDeskewRot_1(pixels(page), page.bytes_per_line, page.width, page.height, *skew, 0) !=
-                0)
-            return -1;
-        result = GetDOCDir(page, direction);
+        PageImage straight = PageImage::borrow(page);
+        if (skew && std::fabs(*skew) >= kSmallestSkew) {
+            if (!in_place) {
+                straight = copy_of(page);
+                if (straight.empty()) return kNoMemory;
+            }
+            if (OCRDeskewRot_1(pixels(straight.record), page.bytes_per_line, page.width,
+                               page.height, *skew, 0) != 0)
+                return -1;
+        }
+        result = GetDOCDir(straight.record, direction);
         if (*direction == kCannotTell) {
             *direction = 0;
             warning = kDirectionNotDecided;
@@ -87,16 +110,6 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction) {
     }
     return result;
 }
-
-PageImage new_bilevel_like(const TBM& image) {
-    TBM page = image;
-    page.type = kTypeBilevel;
-    page.bytes_per_line = (image.width + 7) / 8;
-    page.data = new_bytes(pixel_bytes(page)).release();
-    return PageImage::adopt(page);
-}
-
-}  // namespace
 
 int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t flags) {
     constexpr uint32_t kDropSmallSkew = 1, kBinariseFirst = 2;
@@ -133,7 +146,7 @@ int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t
     work.reset();
     source.reset();
 
-    result = DocDetect(page.record, skew, direction);
+    result = DocDetect(page.record, skew, direction, true);
     if ((flags & kDropSmallSkew) && skew && std::fabs(*skew) < kSmallestSkew) *skew = 0.0;
     return result;
 }

@@ -161,8 +161,13 @@ int nit_binacore(const ImageWindow& window, uint8_t* out, int32_t out_bytes_per_
         threshold = tiled_threshold(window, bits, entry, rules);
     }
 
-    bits == 8 ? RectBin8(window, out, out_bytes_per_line, threshold, polarity)
-              : RectBin24(window, out, out_bytes_per_line, threshold, polarity);
+    ImageWindow written = window;
+    if ((mode.flags & kNitAtOrigin) != 0) {
+        written.data = window_row(window, 0) + ptrdiff_t{window.x} * (bits / 8);
+        written.x = written.y = 0;
+    }
+    bits == 8 ? RectBin8(written, out, out_bytes_per_line, threshold, polarity)
+              : RectBin24(written, out, out_bytes_per_line, threshold, polarity);
     return (mode.flags & kNitAnswerThreshold) != 0 ? threshold : 0;
 }
 

@@ -8,6 +8,7 @@
 namespace nuv {
 
 // Function flags of nit_mode.
+inline constexpr uint32_t kNitAtOrigin = 1;  // nit_binacore writes at the output's first pixel
 inline constexpr uint32_t kNitAnswerThreshold = 2;  // nit_binacore answers its threshold, not 0
 inline constexpr uint32_t kNitFindReversed = 4;     // look for light text on a dark ground
 inline constexpr uint32_t kNitSmooth = 8;           // fill the gaps of the histogram
@@ -24,7 +25,8 @@ int nit_mode(uint32_t flags, int method, float strength);
 /// The threshold of a histogram, which may be scaled and smoothed in place; 0 for an empty one.
 int nit_core(Histogram& histogram);
 
-/// Binarises an 8-bit or 24-bit window by its own threshold into the same place of a 1-bit page.
+/// Binarises an 8-bit or 24-bit window by its own threshold into the same place of a 1-bit page, or
+/// with kNitAtOrigin into its top left corner.
 /// With polarity 1 darker pixels become black, with 0 the others. With the NI method and
 /// kNitFindReversed, light text on a dark ground inverts the polarity, and `reversed`, when given,
 /// tells so by 1 or 0. Answers the threshold or 0, by kNitAnswerThreshold, or -1 for other depths.

@@ -38,6 +38,11 @@ struct BgEntry {
 /// histogram down when the count passes 24 bits.
 uint32_t calcAV(int lo, int hi, Histogram& histogram, double& mean);
 
+/// The mean alone: 0, or -1 for empty bins.
+inline int calcaverage(int lo, int hi, Histogram& histogram, double& mean) {
+    return calcAV(lo, hi, histogram, mean) == 0 ? -1 : 0;
+}
+
 /// How the spread above the mean compares with that below: -1 (all below) to 1 (all above).
 double calcskew(int lo, int hi, const Histogram& histogram, double mean);
 

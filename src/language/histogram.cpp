@@ -33,6 +33,7 @@ Histogram::Histogram(const std::vector<int>& values, int largest, double sigma) 
     first_ = lowest;
     const int count = highest - lowest + 1;
     bins_.resize(static_cast<size_t>(count));
+    taken_.resize(bins_.size());
     for (const int value : values) {
         if (value > highest) continue;
         const int bin = value - lowest;
@@ -77,6 +78,82 @@ std::vector<Peak> Histogram::peaks() const {
     for (size_t i = 0; i < turns.size(); i += 2)
         if (!dropped[i]) found.push_back(turns[i]);
     return found;
+}
+
+double Histogram::value(int number) const {
+    const int i = number - first_;
+    return i >= 0 && i < count() ? bin(i) : 0;
+}
+
+int Histogram::width(int number, double ratio) const {
+    const int top = number - first_;
+    const double level = value(number) / ratio;
+    int right = top + 1, left = top - 1;
+    while (right < count() && bin(right) >= level)
+        right++;
+    while (left >= 0 && bin(left) >= level)
+        left--;
+    return std::max(right < count() ? right - top : 0, left >= 0 ? top - left : 0);
+}
+
+/// -1 when there is none.
+int Histogram::highest_free() const {
+    int top = -1;
+    for (int i = 0; i < count(); i++)
+        if (!taken(i) && bin(i) > (top < 0 ? 0.0 : bin(top))) top = i;
+    return top;
+}
+
+std::optional<PeakExtent> Histogram::take_peak(const PeakRules& rules) {
+    const int top = highest_free();
+    if (top < 0 || bin(top) < rules.least_peak) return std::nullopt;
+    const int reach = rules.reach == 0 ? count() : rules.reach;
+    int right = top, left = top;
+    for (int i = top; i < count() && i - top <= reach && !taken(i) && bin(i) >= rules.least_bin;
+         i++)
+        taken_[static_cast<size_t>(right = i)] = true;
+    // To the left a peak goes on behind one that was taken before.
+    for (int i = top - 1; i >= 0 && top - i <= reach; i--) {
+        if (taken(i)) continue;
+        if (bin(i) < rules.least_bin) break;
+        taken_[static_cast<size_t>(left = i)] = true;
+    }
+    return PeakExtent{first_ + top, top - left + 1, right - top + 1};
+}
+
+/// Looks for the next peak from one bin towards another, and keeps it when it is the higher one.
+void Histogram::find_beside(int from, int end, int step, double rise, double least_peak,
+                            PeakPair& out) const {
+    std::optional<Peak> dip;
+    double before = 0;
+    for (int i = from; i != end; i += step) {
+        const bool last = i + step < 0 || i + step >= count();
+        const double slope = last ? -1 : bin(i + step) - bin(i);
+        const Peak here{first_ + i, bin(i)};
+        if (before < 0 && slope >= 0) {
+            dip = here;
+        } else if (before > 0 && slope <= 0) {
+            if (dip && here.height - dip->height >= rise && here.height >= least_peak) {
+                if (!out.next || here.height > out.next->height) {
+                    out.dip = dip;
+                    out.next = here;
+                }
+                return;
+            }
+            dip.reset();
+        }
+        before = slope;
+    }
+}
+
+std::optional<PeakPair> Histogram::two_peaks(int lowest, int highest, double rise,
+                                             double least_peak) const {
+    const int top = highest_free();
+    if (top < 0 || bin(top) < least_peak) return std::nullopt;
+    PeakPair out{{first_ + top, bin(top)}, {}, {}};
+    find_beside(top, std::clamp(highest - first_, top, count()), 1, rise, least_peak, out);
+    find_beside(top - 1, std::clamp(lowest - first_ - 1, -1, top - 1), -1, rise, least_peak, out);
+    return out;
 }
 
 double mean(const std::vector<int>& values) {

@@ -2,6 +2,7 @@
 // and the peaks that tell their usual values.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 namespace nuv {
@@ -9,6 +10,22 @@ namespace nuv {
 struct Peak {
     int position;   // the number
     double height;  // how many of the values lie there, those nearby counting in part
+};
+
+/// A peak with the bins around it that belong to it, counted from and with the top.
+struct PeakExtent {
+    int position, left, right;
+};
+struct PeakRules {
+    double least_bin = 0;   // a lower bin ends the peak
+    double least_peak = 0;  // a lower top is no peak
+    int reach = 0;          // the farthest bin from the top; 0 for no limit
+};
+
+/// The highest peak and the next one beside it, with the dip between them.
+struct PeakPair {
+    Peak highest;
+    std::optional<Peak> dip, next;
 };
 
 class Histogram {
@@ -22,9 +39,28 @@ class Histogram {
     /// All peaks by position, without the shallow ones.
     std::vector<Peak> peaks() const;
 
+    /// The height of a number's bin; 0 outside the bins.
+    double value(int number) const;
+    /// How far from a number the bins fall below its height / ratio, on the wider side.
+    int width(int number, double ratio) const;
+    /// The highest peak among the bins that are still free, whose bins are taken by it.
+    std::optional<PeakExtent> take_peak(const PeakRules& rules);
+    /// The highest free bin, and the first peak on either side, between two numbers, that rises by
+    /// `rise` from the dip before it; of two the higher one. Nothing without a peak.
+    std::optional<PeakPair> two_peaks(int lowest, int highest, double rise,
+                                      double least_peak) const;
+
   private:
     int first_ = 0;  // the number of the first bin
     std::vector<double> bins_;
+    std::vector<bool> taken_;
+
+    int count() const { return static_cast<int>(bins_.size()); }
+    double bin(int i) const { return bins_[static_cast<size_t>(i)]; }
+    bool taken(int i) const { return taken_[static_cast<size_t>(i)]; }
+    int highest_free() const;
+    void find_beside(int from, int end, int step, double rise, double least_peak,
+                     PeakPair& out) const;
 };
 
 double mean(const std::vector<int>& values);

@@ -31,8 +31,9 @@ std::vector<uint8_t*> text_entries(uint8_t* record) {
 }
 
 bool lies_in(const AreaRect& area, const OcrImage& image) {
-    return area.width >= 1 && area.height >= 1 && area.x + area.width <= image.width &&
-           area.y + area.height <= image.height;
+    return area.x >= 0 && area.y >= 0 && area.width >= 1 && area.height >= 1 &&
+           int64_t{area.x} + area.width <= image.width &&
+           int64_t{area.y} + area.height <= image.height;
 }
 
 /// Labels the blocks. False when one can't be examined.
@@ -73,15 +74,92 @@ bool label(const OcrImage& image, const std::vector<uint8_t*>& entries) {
     return true;
 }
 
+/// Latin characters of the Latin lines, as rectangles of the page. Wide ones are letters that
+/// touch.
+int copy_characters(const TextBlock& block, AreaRect* boxes, int room) {
+    int count = 0;
+    for (const TextLine& line : block.lines) {
+        if (!line.western) continue;
+        for (const CharacterBox& box : line.boxes) {
+            const int width = box.right - box.left + 1;
+            if (box.shape != CharacterBox::kNormal || width >= 2 * line.x_height) continue;
+            if (count >= room) return count;
+            const AreaRect area{box.left, box.top - box.shift, width, box.bottom - box.top + 1};
+            boxes[count++] = block.vertical ? exchanged(area) : area;
+        }
+    }
+    return count;
+}
+
+/// Cuts off what stands before the first usual line, unless that is the last one.
+void trim(const TextBlock& block, AreaRect* area) {
+    const auto usual =
+        std::find_if(block.lines.begin(), block.lines.end(),
+                     [](const TextLine& line) { return line.regular && !line.narrow; });
+    if (usual == block.lines.begin() || block.lines.end() - usual < 2) return;
+    if (block.vertical) {
+        area->width = usual->bottom - area->x + 1;
+    } else {
+        area->height -= usual->top - area->y;
+        area->y = usual->top;
+    }
+}
+
+/// Examines one block. Its lines are returned through `found` when it has any.
+int EJ_detect_main(const OcrImage& image, const AreaRect& area, bool vertical, bool symmetric,
+                   std::optional<TextBlock>& found) {
+    if (!image_fits(image) || !lies_in(area, image)) return kNotExamined;
+    try {
+        BlockReader reader(image);
+        if (!reader.ready()) return kNotExamined;
+        found = reader.read(area, vertical);
+        if (!found) return -1;
+        found->symmetric = symmetric;
+        return ej_rcode2val(script_of(*found));
+    } catch (const std::bad_alloc&) {
+        found.reset();
+        return -1;
+    }
+}
+
 }  // namespace
+
+int EJ_SetLangInto(uint8_t* record, uint8_t label) {
+    for (uint32_t i = 0; i < daof_entry_count(record); i++) {
+        uint8_t* entry = daof_entry(record, i);
+        if (is_text_kind(entry_kind(entry))) set_entry_language(entry, label);
+    }
+    return 1;
+}
+
+int EJ_Detect(const OcrImage& image, const AreaRect& area, int direction) {
+    constexpr int kNoText = 3;
+    if (direction == 2) return kVerticalUntested;
+    std::optional<TextBlock> block;
+    const int value = EJ_detect_main(image, area, direction != 0, false, block);
+    if (value == -1) return -1;
+    if (value == 0 || value == kNotExamined) return kNoText;
+    return value % 2 == 0 ? kLabelWestern : kLabelEastAsian;
+}
+
+int EJ_Detect_dirfind(const OcrImage& image, AreaRect* area, int direction, AreaRect* boxes,
+                      int* count) {
+    const int room = boxes ? *count : 0;
+    *count = 0;
+    std::optional<TextBlock> block;
+    const int value = EJ_detect_main(image, *area, direction != 0, true, block);
+    if (block) {
+        *count = copy_characters(*block, boxes, room);
+        trim(*block, area);
+    }
+    return value;
+}
 
 int EJ_SetLangAll(const OcrImage& image, uint8_t* record) {
     if (!record || !image_fits(image)) return -1;
     try {
-        const std::vector<uint8_t*> entries = text_entries(record);
-        for (uint8_t* entry : entries)
-            set_entry_language(entry, kLabelEastAsian);
-        return label(image, entries) ? 1 : -1;
+        EJ_SetLangInto(record, kLabelEastAsian);
+        return label(image, text_entries(record)) ? 1 : -1;
     } catch (const std::bad_alloc&) {
         return -1;
     }

@@ -34,9 +34,9 @@ struct Profile {
 };
 
 struct LineProfile {
+    TextLine* line;
     Profile top, bottom;
     int x_height;  // between the peaks, in pixels
-    bool narrow;
     Script looks;
 };
 
@@ -63,18 +63,37 @@ std::optional<Offsets> box_offsets(const TextLine& line) {
     return out;
 }
 
-/// Walks up or down from row y until a row of the strip holds black. Returns the distance from the
-/// line's edge, of which `distance` is covered at y; nothing beyond `most`.
-std::optional<int> find_ink(const OcrImage& image, int byte, int bytes, int y, int step,
-                            int distance, int most) {
-    for (; distance <= most && y >= 0 && y < image.height; distance++, y += step) {
-        const uint8_t* row = image.data + ptrdiff_t{y} * image.bytes_per_line + byte;
-        if (std::any_of(row, row + bytes, [](uint8_t pixels) { return pixels != 0; })) {
-            return distance;
+/// A strip of a line: whole bytes of the page, or as many pixels in a vertical line.
+struct Strip {
+    const TextBlock& block;
+    int start, bytes;
+
+    /// Whether there is ink at y, which is no place of the page maybe.
+    bool ink_at(int y) const {
+        const OcrImage& image = block.image;
+        const auto row = [&image](int n) {
+            return image.data + ptrdiff_t{n} * image.bytes_per_line;
+        };
+        if (!block.vertical) {
+            if (y < 0 || y >= image.height) return false;
+            const uint8_t* pixels = row(y) + start / 8;
+            return std::any_of(pixels, pixels + bytes, [](uint8_t eight) { return eight != 0; });
         }
+        if (y < 0 || y >= image.width) return false;
+        const int end = std::min(start + 8 * bytes, image.height);
+        for (int x = start; x < end; x++)
+            if ((row(x)[y / 8] >> (7 - y % 8) & 1) != 0) return true;
+        return false;
     }
-    return std::nullopt;
-}
+
+    /// Walks across the line from y until there is ink. Returns the distance from the line's edge,
+    /// of which `distance` is covered at y; nothing beyond `most`.
+    std::optional<int> find_ink(int y, int step, int distance, int most) const {
+        for (; distance <= most; distance++, y += step)
+            if (ink_at(y)) return distance;
+        return std::nullopt;
+    }
+};
 
 /// By the first ink in narrow strips of the line. Nothing when it is too short.
 std::optional<Offsets> edge_offsets(const TextBlock& block, const TextLine& line) {
@@ -105,12 +124,13 @@ std::optional<Offsets> edge_offsets(const TextBlock& block, const TextLine& line
         }
         for (; start <= box.right; start += strip) {
             const int bytes = std::min(strip_bytes, (line.right - start + 8) / 8);
-            if (const auto found = find_ink(block.image, start / 8, bytes, top - box.shift, 1,
-                                            top - line.character_top, most)) {
+            const Strip part{block, start, bytes};
+            if (const auto found =
+                    part.find_ink(top - box.shift, 1, top - line.character_top, most)) {
                 out.top.push_back(*found * kUnits / height);
             }
-            if (const auto found = find_ink(block.image, start / 8, bytes, bottom - box.shift, -1,
-                                            line.character_bottom - bottom, most)) {
+            if (const auto found =
+                    part.find_ink(bottom - box.shift, -1, line.character_bottom - bottom, most)) {
                 out.bottom.push_back(*found * kUnits / height);
             }
         }
@@ -156,6 +176,14 @@ Profile profile_of(const std::vector<int>& offsets) {
     return out;
 }
 
+/// For text that may stand upside down.
+Script symmetric_look_of(const Profile& top, const Profile& bottom) {
+    if (top.beyond || bottom.beyond) return Script::kEastAsian;
+    if (top.inside && bottom.inside) return Script::kWestern;
+    const bool full = (!top.inside && bottom.edge_only()) || (!bottom.inside && top.edge_only());
+    return full ? Script::kEastAsian : Script::kUndecided;
+}
+
 Script look_of(const Profile& top, const Profile& bottom) {
     if (top.beyond || bottom.beyond) return Script::kEastAsian;
     if (top.inside && bottom.inside) return Script::kWestern;
@@ -164,25 +192,27 @@ Script look_of(const Profile& top, const Profile& bottom) {
     return top.deep ? Script::kWestern : Script::kUndecided;  // a line without descenders
 }
 
-std::optional<LineProfile> profile_of(const TextBlock& block, const TextLine& line, bool by_edges) {
+std::optional<LineProfile> profile_of(const TextBlock& block, TextLine& line, bool by_edges) {
     const std::optional<Offsets> offsets = by_edges ? edge_offsets(block, line) : box_offsets(line);
     if (!offsets) return std::nullopt;
     const Profile top = profile_of(offsets->top), bottom = profile_of(offsets->bottom);
     const int height = line.character_height();
     const int x_line = line.character_top + height * top.offset / kUnits;
     const int baseline = line.character_bottom - height * bottom.offset / kUnits;
-    return LineProfile{top, bottom, baseline - x_line, line.narrow, look_of(top, bottom)};
+    return LineProfile{&line, top, bottom, baseline - x_line,
+                       block.symmetric ? symmetric_look_of(top, bottom) : look_of(top, bottom)};
 }
 
 // ---- The block ----------------------------------------------------------------------------------
 
 /// With nothing to compare it with, a line in doubt is judged by less.
-Script judge_single(const LineProfile& line) {
+Script judge_single(const LineProfile& line, bool symmetric) {
     if (line.looks == Script::kEastAsian || (!line.top.inside && !line.bottom.inside)) {
         return Script::kEastAsian;
     }
     const bool small_letters = line.top.both && line.top.deep && !line.top.inside;
-    if (small_letters && line.bottom.inside && line.bottom.deep) return Script::kWestern;
+    if (small_letters && line.bottom.inside && line.bottom.deep && !symmetric)
+        return Script::kWestern;
     return line.looks;
 }
 
@@ -205,8 +235,9 @@ Range x_height_range(const std::vector<int>& heights) {
     return {static_cast<int>(std::floor(middle + 0.5)), std::clamp(spread, tenth, 2 * tenth)};
 }
 
-/// Lets the Latin lines speak for those like them. `total` is the number of lines that count.
-Script compare_lines(const std::vector<LineProfile>& lines, int total) {
+/// Lets the Latin lines speak for those like them, which become Latin, too. `total` is the number
+/// of lines that count.
+Script compare_lines(std::vector<LineProfile>& lines, int total) {
     constexpr int kLeastShare = 16;
     std::vector<int> heights;
     const LineProfile* latin_line = nullptr;
@@ -223,12 +254,13 @@ Script compare_lines(const std::vector<LineProfile>& lines, int total) {
 
     const Range range = x_height_range(heights);
     int latin = static_cast<int>(heights.size()), others = 0;
-    for (const LineProfile& line : lines) {
+    for (LineProfile& line : lines) {
         if (line.looks == Script::kWestern) continue;
         if (range.holds(line.x_height) && line.top.share >= kLeastShare &&
             line.bottom.share >= kLeastShare) {
             latin++;
-        } else if (line.narrow && !line.top.beyond && !line.bottom.beyond) {
+            line.looks = Script::kWestern;
+        } else if (line.line->narrow && !line.top.beyond && !line.bottom.beyond) {
             total--;
         } else {
             others++;
@@ -238,21 +270,13 @@ Script compare_lines(const std::vector<LineProfile>& lines, int total) {
     return others * 100 > total * 50 ? Script::kEastAsian : Script::kUndecided;
 }
 
-}  // namespace
-
-ScriptVerdict judge_by_profiles(const TextBlock& block, bool by_edges) {
-    std::vector<LineProfile> lines;
-    bool all_profiled = true;
-    for (const TextLine& line : block.lines) {
-        if (!line.regular) continue;
-        if (const auto profile = profile_of(block, line, by_edges)) {
-            lines.push_back(*profile);
-        } else {
-            all_profiled = false;
-        }
-    }
+ScriptVerdict judge_lines(std::vector<LineProfile>& lines, bool all_profiled, bool symmetric,
+                          bool by_edges) {
     if (lines.empty()) return {Script::kUndecided};
-    if (lines.size() == 1 && all_profiled) return {judge_single(lines[0]), true};
+    if (lines.size() == 1 && all_profiled) {
+        lines[0].looks = judge_single(lines[0], symmetric);
+        return {lines[0].looks, true};
+    }
 
     const auto number = [&lines](Script script) {
         return static_cast<int>(
@@ -263,6 +287,27 @@ ScriptVerdict judge_by_profiles(const TextBlock& block, bool by_edges) {
     if (western == 0) return {east_asian > 0 ? Script::kEastAsian : Script::kUndecided};
     // Edges leave many lines undecided; these don't count against the others.
     return {compare_lines(lines, by_edges ? western + east_asian : static_cast<int>(lines.size()))};
+}
+
+}  // namespace
+
+ScriptVerdict judge_by_profiles(TextBlock& block, bool by_edges) {
+    std::vector<LineProfile> lines;
+    bool all_profiled = true;
+    for (TextLine& line : block.lines) {
+        if (!line.regular) continue;
+        if (const auto profile = profile_of(block, line, by_edges)) {
+            lines.push_back(*profile);
+        } else {
+            all_profiled = false;
+        }
+    }
+    const ScriptVerdict verdict = judge_lines(lines, all_profiled, block.symmetric, by_edges);
+    for (const LineProfile& profile : lines) {
+        profile.line->western = profile.looks == Script::kWestern;
+        profile.line->x_height = profile.x_height;
+    }
+    return verdict;
 }
 
 }  // namespace nuv

@@ -185,10 +185,11 @@ Proportions measure_proportions(TextBlock& block) {
 
 // ---- Strokes ------------------------------------------------------------------------------------
 
+constexpr int kMostLatin = 4;
+
 /// Whether a way down through the character crosses more strokes than any Latin letter has. Two
 /// columns are taken together: a stroke begins where both are black and ends where both are white.
-bool has_many_strokes(const OcrImage& image, const CharacterBox& box) {
-    constexpr int kMostLatin = 4;
+bool has_many_strokes_horizontal(const OcrImage& image, const CharacterBox& box) {
     const int top = box.top - box.shift, bottom = box.bottom - box.shift;
     for (int byte = box.left / 8; byte <= box.right / 8; byte++) {
         int inside = 0xFF;
@@ -212,11 +213,33 @@ bool has_many_strokes(const OcrImage& image, const CharacterBox& box) {
     return false;
 }
 
+/// The same across the lines of a vertical block: a way from left to right through two rows.
+bool has_many_strokes_vertical(const OcrImage& image, const CharacterBox& box) {
+    const int left = box.top - box.shift, right = box.bottom - box.shift;
+    for (int y = box.left; y < box.right; y += 2) {
+        const uint8_t* upper = image.data + ptrdiff_t{y} * image.bytes_per_line;
+        const uint8_t* lower = upper + image.bytes_per_line;
+        int strokes = 0;
+        bool in_stroke = false;
+        for (int x = left; x <= right; x++) {
+            const int black = (upper[x / 8] >> (7 - x % 8) & 1) + (lower[x / 8] >> (7 - x % 8) & 1);
+            if (black == 2 && !in_stroke) {
+                in_stroke = true;
+                if (++strokes > kMostLatin) return true;
+            } else if (black == 0) {
+                in_stroke = false;
+            }
+        }
+    }
+    return false;
+}
+
 bool has_many_strokes(const TextBlock& block) {
+    const auto many = block.vertical ? has_many_strokes_vertical : has_many_strokes_horizontal;
     for (const TextLine& line : block.lines) {
         if (!line.regular) continue;
         for (const CharacterBox& box : line.boxes) {
-            if (box.shape != CharacterBox::kSmall && has_many_strokes(block.image, box)) {
+            if (box.shape != CharacterBox::kSmall && many(block.image, box)) {
                 return true;
             }
         }
@@ -226,12 +249,23 @@ bool has_many_strokes(const TextBlock& block) {
 
 }  // namespace
 
+int ej_rcode2val(const ScriptVerdict& verdict) {
+    if (verdict.script == Script::kNoText) return 0;
+    if (verdict.by_shape) return 5;
+    const int script = verdict.script == Script::kEastAsian ? 1
+                       : verdict.script == Script::kWestern ? 2
+                                                            : 3;
+    return script + (verdict.single_line ? 8 : 0) + (verdict.set_aside ? 16 : 0);
+}
+
 ScriptVerdict script_of(TextBlock& block) {
     const size_t regular = find_regular_lines(block);
     if (regular == 0) return {Script::kNoText};
     straighten(block);
     const Proportions proportions = measure_proportions(block);
-    if (proportions == Proportions::kWide || has_many_strokes(block)) return {Script::kEastAsian};
+    if (proportions == Proportions::kWide || has_many_strokes(block)) {
+        return {.script = Script::kEastAsian, .by_shape = true};
+    }
     ScriptVerdict verdict = judge_by_profiles(block, proportions == Proportions::kSquare);
     verdict.set_aside = regular != block.lines.size();
     return verdict;

@@ -21,7 +21,12 @@ struct ScriptVerdict {
     Script script;
     bool single_line = false;  // it rests on one line
     bool set_aside = false;    // the block has other lines, which look different in size
+    bool by_shape = false;     // East Asian characters by their width or number of strokes
 };
+
+/// The verdict as one number: 0 no text, 1 East Asian, 2 Western, 3 undecided, 5 by shape; 8 more
+/// for a single line, and 16 more with lines set aside.
+int ej_rcode2val(const ScriptVerdict& verdict);
 
 /// Straightens the block's boxes, too.
 ScriptVerdict script_of(TextBlock& block);

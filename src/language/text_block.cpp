@@ -38,24 +38,21 @@ class BoxSorter {
     int line_height_, speck_, flat_, big_;
 };
 
-TextLine text_line(LineArea* found) {
-    TextLine line;
-    line.top = found->position;
-    line.bottom = found->position + found->thickness - 1;
+void add_boxes(TextLine& line, LineArea* found, bool vertical) {
     const BoxSorter sorter(line.height());
     for (CharArea* piece = OCRSetTopChar(found); piece && line.boxes.size() < kMaxBoxes;
          piece = OCRSetNextChar(piece)) {
-        if (sorter.is_speck(piece->width, piece->height)) continue;
-        CharacterBox box{piece->x, piece->y, piece->x + piece->width - 1,
-                         piece->y + piece->height - 1};
-        box.shape = sorter.shape(piece->width, piece->height);
+        AreaRect area{piece->x, piece->y, piece->width, piece->height};
+        if (vertical) area = exchanged(area);
+        if (sorter.is_speck(area.width, area.height)) continue;
+        CharacterBox box{area.x, area.y, area.x + area.width - 1, area.y + area.height - 1};
+        box.shape = sorter.shape(area.width, area.height);
         line.boxes.push_back(box);
     }
     if (!line.boxes.empty()) {
         line.left = line.boxes.front().left;
         line.right = line.boxes.back().right;
     }
-    return line;
 }
 
 }  // namespace
@@ -65,8 +62,9 @@ BlockReader::BlockReader(const OcrImage& image)
       buffer_(OCRSeg_OpenWorkSize(&image)),
       area_(OCRSeg_PrepareArea(OCRSeg_PrepareSize(-1, -1, -1, 0))) {}
 
-std::optional<TextBlock> BlockReader::read(const AreaRect& block) {
+std::optional<TextBlock> BlockReader::read(const AreaRect& block, bool vertical) {
     SegOptions options{};
+    options.direction = vertical;
     options.strip_mode =
         static_cast<uint8_t>(std::clamp(block.width / kStripWidth, 1, kMostStrips));
     const SegSizes sizes{};
@@ -76,18 +74,22 @@ std::optional<TextBlock> BlockReader::read(const AreaRect& block) {
         return std::nullopt;
     }
 
-    TextBlock out{image_, block, {}, 0};
-    while (LineArea* line = OCRGetLine(area_)) {
-        if (line->position < block.y || line->position + line->thickness > block.y + block.height) {
+    TextBlock out{image_, vertical ? exchanged(block) : block, {}, 0, vertical};
+    while (LineArea* found = OCRGetLine(area_)) {
+        TextLine line;
+        line.top = vertical ? found->position - found->thickness + 1 : found->position;
+        line.bottom = line.top + found->thickness - 1;
+        if (line.top < out.area.y || line.bottom >= out.area.y + out.area.height) {
             return std::nullopt;
         }
-        if (!OCRGetAllCharPiece(line, 0)) {
-            const int error = OCRSeg_GetError(line);
+        if (!OCRGetAllCharPiece(found, 0)) {
+            const int error = OCRSeg_GetError(found);
             if (error == kSegAllDropped || error == kSegLineDropped) continue;
             return std::nullopt;
         }
-        out.piece_count += std::min<int>(line->piece_count, kMaxBoxes);
-        out.lines.push_back(text_line(line));
+        out.piece_count += std::min<int>(found->piece_count, kMaxBoxes);
+        add_boxes(line, found, vertical);
+        out.lines.push_back(std::move(line));
     }
     return out;
 }

@@ -1,4 +1,7 @@
-// The lines and character boxes of one horizontal text block, as the script test looks at them.
+// The lines and character boxes of one text block, as the script test looks at them.
+//
+// x runs along the lines and y across them. In a vertical block x is the row of the page, then, and
+// y the column.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +14,7 @@
 namespace nuv {
 
 /// One piece of a line: mostly a character, or a part of one that stands apart. All edges are
-/// inclusive pixels of the page.
+/// inclusive.
 struct CharacterBox {
     enum Shape { kNormal, kFlat /* a dash */, kSmall /* a dot or comma */ };
 
@@ -28,6 +31,8 @@ struct TextLine {
     bool regular = false;  // has text of the block's usual size; the others are set aside
     bool narrow = false;   // much shorter than the others, as the last one of a paragraph
     int character_top = 0, character_bottom = 0;  // over all boxes, once they are straight
+    bool western = false;  // by its profile, or for its likeness to such a line
+    int x_height = 0;      // from the baseline to the top of the small letters
 
     int width() const { return right - left + 1; }
     int height() const { return bottom - top + 1; }
@@ -39,7 +44,14 @@ struct TextBlock {
     AreaRect area{};
     std::vector<TextLine> lines;
     int piece_count = 0;  // before specks were left out
+    bool vertical = false;
+    bool symmetric = false;  // the text may stand upside down: tops and bottoms are judged alike
 };
+
+/// The same rectangle with x and y exchanged.
+inline AreaRect exchanged(const AreaRect& area) {
+    return {area.y, area.x, area.height, area.width};
+}
 
 /// Cuts blocks of one page into lines and boxes.
 class BlockReader {
@@ -49,7 +61,9 @@ class BlockReader {
     BlockReader(const BlockReader&) = delete;
 
     /// Nothing when the block can't be cut; no lines when it holds no text.
-    std::optional<TextBlock> read(const AreaRect& block);
+    std::optional<TextBlock> read(const AreaRect& block, bool vertical = false);
+    /// False without memory: then no block can be cut.
+    bool ready() const { return area_ != nullptr; }
 
   private:
     OcrImage image_;

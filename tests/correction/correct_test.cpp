@@ -84,5 +84,20 @@ TEST(Detect, TextAndRulesThatDisagree) {
     EXPECT_EQ(skew, 0.0);
 }
 
+TEST(Detect, ACopyIsStraightenedWhenThePageIsToStay) {
+    TextPage page = text_page(300, -2, false);
+    const std::vector<uint8_t> before = page.data;
+    const TBM image{
+        page.data.data(), page.row_bytes, page.width, page.height, 300, 300, kTypeBilevel, 0,
+        nullptr};
+    for (const bool in_place : {false, true}) {
+        double skew = 3;
+        int32_t direction;
+        EXPECT_EQ(DocDetect(image, &skew, &direction, in_place), -1);  // no direction plug-in
+        EXPECT_NEAR(skew, 2 * kRadian, 0.002);
+        EXPECT_EQ(page.data != before, in_place);
+    }
+}
+
 }  // namespace
 }  // namespace nuv

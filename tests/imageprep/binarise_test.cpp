@@ -176,6 +176,21 @@ TEST(Binarising, OfAWindowKeepsTheRestOfThePage) {
     }
 }
 
+TEST(Binarising, OfAWindowIntoTheCorner) {
+    for (const int bits : {8, 24}) {
+        const int pixel = bits / 8;
+        std::vector<uint8_t> data(size_t(32 * 4 * pixel), 0);
+        for (int y = 2; y < 4; ++y)  // the window: half black, half white
+            for (int x = 11; x < 27; ++x)
+                std::fill_n(&data[size_t((32 * y + x) * pixel)], pixel, x < 19 ? 40 : 220);
+        const ImageWindow window{data.data(), 32 * pixel, 4, 11, 2, 16, 2};
+        std::vector<uint8_t> out(3 * 3, 0x5A);
+        nit_mode(kNitAtOrigin | kNitSmooth, 1, -1);
+        EXPECT_EQ(nit_binacore(window, out.data(), 3, bits, 1, nullptr), 0);
+        EXPECT_EQ(out, (std::vector<uint8_t>{0xFF, 0, 0x5A, 0xFF, 0, 0x5A, 0x5A, 0x5A, 0x5A}));
+    }
+}
+
 TEST(Binarising, FindsLightTextOnADarkGround) {
     constexpr int kSide = 64;
     for (int bits : {8, 24}) {

@@ -50,6 +50,28 @@ TEST(Skew, FollowsLinesOverTheWhiteBetweenThem) {
     }
 }
 
+// Ink everywhere: only margins narrow the area.
+TEST(Skew, RegionLosesMarginsAsAsked) {
+    constexpr int kSide = 800;
+    const std::vector<uint8_t> ink(kSide * kSide / 8, 0x55);
+    for (const int resolution : {100, 300}) {
+        const skew::Page page{ink.data(), kSide / 8, kSide, kSide, resolution, resolution};
+        const auto top = [&](skew::Margins margins) {
+            skew::Area area{0, 0, kSide, kSide};
+            EXPECT_EQ(skew::ocrGetRegion(page, &area, margins), 0);
+            return area.y;
+        };
+        EXPECT_EQ(top(skew::Margins::kAlways), 64);
+        EXPECT_EQ(top(skew::Margins::kNever), 0);
+        EXPECT_EQ(top(skew::Margins::kLargePages), resolution == 100 ? 64 : 0);
+    }
+    skew::Area none{5, 5, 1, 1};
+    EXPECT_EQ(skew::ocrGetRegion({}, &none, skew::Margins::kAsGiven), 0);
+    EXPECT_EQ(none.x, 5);
+    const skew::TraceStep walk[] = {{9, 0, 0}, {1, 0, 0}, {2, 0, 0}, {9, 0, 0}};
+    EXPECT_EQ(skew::get_average(walk, 4), 1.5);
+}
+
 TEST(Skew, BlackScannerBordersDontCount) {
     TextPage page = text_page(200, 2, false);
     for (int y = 0; y < page.height; y++)

@@ -5,6 +5,7 @@
 
 #include "common/daof.h"
 #include "language/histogram.h"
+#include "language/text_block.h"
 #include "typeset.h"
 
 namespace nuv {
@@ -137,6 +138,100 @@ TEST(Labels, RefusesOtherImages) {
     refuse([](OcrImage& image) { image.height = 32768; });
     EXPECT_EQ(EJ_SetLangAll(page.image(), nullptr), -1);
     EXPECT_EQ(record.labels(), (std::vector{0}));
+}
+
+/// The page with x and y exchanged: its lines run down, then.
+class TurnedPage {
+  public:
+    explicit TurnedPage(const OcrImage& page)
+        : bytes_(static_cast<size_t>((page.height + 7) / 8 * page.width)),
+          image_{bytes_.data(), (page.height + 7) / 8, page.height, page.width, 300} {
+        for (int y = 0; y < page.height; y++)
+            for (int x = 0; x < page.width; x++)
+                if (page.data[y * page.bytes_per_line + x / 8] >> (7 - x % 8) & 1)
+                    image_.data[x * image_.bytes_per_line + y / 8] |= 0x80 >> y % 8;
+    }
+    const OcrImage& image() const { return image_; }
+
+  private:
+    std::vector<uint8_t> bytes_;
+    OcrImage image_;
+};
+
+TEST(OneBlock, IsLabelledInBothDirections) {
+    Paragraph touching{"English"};  // judged by its edges
+    touching.tracking = -5;
+    for (const auto& [paragraph, label] :
+         {std::pair{kEnglish, 1}, {touching, 1}, {kJapanese, 2}, {Paragraph{"Korean"}, 2}}) {
+        TypesetPage page(600);
+        const AreaRect area = page.add(paragraph);
+        EXPECT_EQ(EJ_Detect(page.image(), area, 0), label) << paragraph.text;
+        EXPECT_EQ(EJ_Detect(TurnedPage(page.image()).image(), exchanged(area), 1), label)
+            << paragraph.text;
+        EXPECT_EQ(EJ_Detect(page.image(), area, 2), kVerticalUntested);
+    }
+    TypesetPage blank(600);
+    EXPECT_EQ(EJ_Detect(blank.image(), {0, 0, 100, 100}, 0), 3);
+    EXPECT_EQ(EJ_Detect(blank.image(), {0, 0, 100, 601}, 0), 3);
+}
+
+TEST(OneBlock, GivesItsLatinCharacters) {
+    TypesetPage page(600);
+    const AreaRect area = page.add(kEnglish);
+    const TurnedPage turned(page.image());
+    for (const bool vertical : {false, true}) {
+        const OcrImage image = vertical ? turned.image() : page.image();
+        AreaRect left = vertical ? exchanged(area) : area;
+        std::vector<AreaRect> boxes(1000);
+        int count = 1000;
+        EXPECT_EQ(EJ_Detect_dirfind(image, &left, vertical, boxes.data(), &count), 2);
+        EXPECT_GT(count, 100);
+        for (int i = 0; i < count; i++) {
+            const AreaRect box = vertical ? exchanged(boxes[size_t(i)]) : boxes[size_t(i)];
+            EXPECT_TRUE(box.x >= area.x && box.x + box.width <= area.x + area.width &&
+                        box.y >= area.y && box.y + box.height <= area.y + area.height &&
+                        box.height > 15);
+        }
+        count = 7;
+        EJ_Detect_dirfind(image, &left, vertical, boxes.data(), &count);
+        EXPECT_EQ(count, 7);
+    }
+}
+
+TEST(OneBlock, LosesALowLineAboveTheText) {
+    TypesetPage page(600);
+    page.skip(40);
+    AreaRect area = page.add(kEnglish);
+    const int text = area.y;
+    for (int y = text - 30; y < text - 22; y++)
+        for (int byte = 20; byte < 60; byte += 4)
+            page.image().data[y * page.image().bytes_per_line + byte] = 0xFF;
+    area.y -= 35;
+    area.height += 35;
+    int count = 0;
+    EJ_Detect_dirfind(page.image(), &area, 0, nullptr, &count);
+    EXPECT_EQ(area.y, text);
+    EXPECT_EQ(count, 0);
+}
+
+TEST(Histogram, TakesPeaksAndComparesTwo) {
+    Histogram heights({30, 30, 90}, 640, 2.5);
+    const PeakRules rules{0.5, 1.5, 0};
+    const auto peak = heights.take_peak(rules);
+    ASSERT_TRUE(peak);
+    EXPECT_EQ((std::vector{peak->position, peak->left, peak->right}), (std::vector{30, 1, 5}));
+    EXPECT_FALSE(heights.take_peak(rules));
+    EXPECT_EQ(heights.value(30), 2.0);
+    EXPECT_EQ(heights.value(29), 0.0);
+    EXPECT_EQ(heights.width(30, 2.0), 3);
+
+    const Histogram two({5, 5, 5, 20, 20, 20, 20}, 40, 2.0);
+    for (const int lowest : {0, 10}) {
+        const auto pair = two.two_peaks(lowest, 40, 1.0, 2.0);
+        ASSERT_TRUE(pair);
+        EXPECT_EQ(pair->highest.position, 20);
+        EXPECT_EQ(pair->next.has_value(), lowest == 0);
+    }
 }
 
 TEST(Histogram, Peaks) {

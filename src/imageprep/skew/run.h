@@ -67,6 +67,15 @@ inline int nearest8(int value) {
     return value < 0 ? -((-value + 4) / 8 * 8) : (value + 4) / 8 * 8;
 }
 
+// ---- the text region (region.cpp)
+
+/// Which areas first lose a margin, where shadows and page numbers lie. kAsGiven leaves the area as
+/// it is.
+enum class Margins { kAsGiven = 0, kAlways = 1, kNever = 2, kLargePages = 3 };
+
+/// Narrows the area to its text. 0, or a result code of skew.h with the area unchanged.
+int ocrGetRegion(const Page& page, Area* area, Margins margins);
+
 // ---- window profiles and the shift between two of them (profiles.cpp)
 
 inline constexpr int kTooLittleInk = 3;
@@ -115,6 +124,13 @@ struct SkewLineInfo {
     int steps;
     int x, y;
 };
+
+struct TraceStep {
+    double slope;
+    int x, y;  // of the window farther along the line
+};
+/// Mean slope of a walk's steps without the first and the last; 0 when none are left.
+double get_average(const TraceStep* steps, int count);
 
 /// Traces a text line of left_plist, or a ruled line, from the window at (x, y). `from` and
 /// `extent` bound the walk along the lines. True when the slope of a line was found.

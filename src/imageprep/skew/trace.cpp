@@ -18,10 +18,6 @@ constexpr int kMaxSteps = 100;
 constexpr int kShortWalk = 2;  // up to here a walk says nothing
 constexpr int kLoneWalk = 4;   // steps a walk needs when the other way gave nothing
 
-struct TraceStep {
-    double slope;
-    int x, y;
-};
 struct Walk {
     TraceStep step[kMaxSteps];
     int count = 0;
@@ -183,6 +179,14 @@ struct Tracer {
 };
 
 }  // namespace
+
+double get_average(const TraceStep* steps, int count) {
+    if (count < 3) return 0;
+    double sum = 0;
+    for (int i = 1; i < count - 1; i++)
+        sum += steps[i].slope;
+    return sum / (count - 2);
+}
 
 bool trace_text_line(Run& s, Profile* first, Profile* second, int x, int y, double first_slope,
                      int from, int extent, double* slope) {
