@@ -23,4 +23,8 @@ int64_t encode_mmr(const uint8_t* pixels, int32_t bytes_per_line, int32_t width,
 int32_t decode_mmr(const uint8_t* data, size_t size, int32_t width, int32_t height, uint8_t* pixels,
                    int32_t bytes_per_line);
 
+/// Reverses the bits of n bytes: between data whose first bit is a byte's highest and those where
+/// it is the lowest.
+void filo_change(uint8_t* data, size_t n);
+
 }  // namespace nuv

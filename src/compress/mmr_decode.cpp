@@ -217,4 +217,13 @@ int32_t decode_mmr(const uint8_t* data, size_t size, int32_t width, int32_t heig
     return kMmrNoMemory;
 }
 
+void filo_change(uint8_t* data, size_t n) {
+    for (uint8_t* byte = data; byte != data + n; ++byte) {
+        unsigned b = *byte;
+        b = (b & 0x0F) << 4 | b >> 4;
+        b = (b & 0x33) << 2 | (b >> 2 & 0x33);
+        *byte = static_cast<uint8_t>((b & 0x55) << 1 | (b >> 1 & 0x55));
+    }
+}
+
 }  // namespace nuv

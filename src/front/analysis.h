@@ -16,6 +16,15 @@ int KZ_spbinaDAOF(const TBM& image, PageImage* work, const AreaRect* area, uint8
 /// inverted in the image where that is allowed.
 int KZ_spmakeBSOF(const TBM& image, const AreaRect* area, uint8_t* record, uint32_t capacity,
                   bool invert_reversed);
+
+// The two halves of NUVD_spcreateDAOF, as single calls.
+
+/// Layout and language labels of an image, and the 1-bit image to recognise from.
+int NUVD_spcreateBSOF(const TBM* image, const AreaRect* area, void* buffer, uint32_t capacity,
+                      PageImage* work);
+/// Adds the recognised text to such a record.
+int NUVD_spmakeOCROFtoDAOF(void* record, uint32_t capacity, const TBM* work);
+
 /// Page direction in degrees and skew in radians. 101 and 102: skew not decided; 103: direction
 /// not.
 int KZ_spDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t processing);

@@ -8,6 +8,7 @@
 #include "front/page_road.h"
 #include "front/results.h"
 #include "front/setup.h"
+#include "ocr/languages.h"
 #include "ocr/recognition.h"
 
 namespace nuv {
@@ -66,6 +67,29 @@ int detect_and_analyse(const TBM& image, uint8_t* buffer, uint32_t capacity, int
 }
 
 }  // namespace
+
+int NUVD_spcreateBSOF(const TBM* image, const AreaRect* area, void* buffer, uint32_t capacity,
+                      PageImage* work) {
+    PageImage own;
+    if (!work) work = &own;
+    work->reset();
+    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
+    if (!buffer || !analysable(image)) return kBadArgument;
+    if (image->x_res != image->y_res) return kNotPossible;
+    return guarded(kNoMemory, [&] {
+        return KZ_spbinaDAOF(*image, work, area, static_cast<uint8_t*>(buffer), capacity,
+                             nuvcv2_mode[kModeProcessing] & kProcessBinarise, nullptr);
+    });
+}
+
+int NUVD_spmakeOCROFtoDAOF(void* record, uint32_t capacity, const TBM* work) {
+    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
+    if (!record || !analysable(work)) return kBadArgument;
+    return guarded(kNoMemory, [&] {
+        return KZ_spmakeOCROF(static_cast<uint8_t*>(record), capacity, *work, KZ_OCRgetlang(0));
+    });
+}
+
 }  // namespace nuv
 
 using namespace nuv;

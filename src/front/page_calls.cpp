@@ -56,14 +56,19 @@ AreaRect page_area(const MakeArea& area) {
             static_cast<int32_t>(int64_t{area.bottom} - area.top + 1)};
 }
 
-int make_in_memory(const TBM& image, const AreaRect* area, void* buffer, uint32_t capacity) {
+}  // namespace
+
+int NUVC_spmakemem(const TBM* image, const AreaRect* area, void* buffer, uint32_t capacity) {
+    if (setup.NUV_setupFlg != kStateMemory) return kWrongState;
+    if (!image || !buffer) return kBadArgument;
     ModeTable mode = nuvcv2_mode;
     mode[kModeProcessing] &= ~kProcessSecondPass;
-    return build_page(static_cast<int>(setup.nuv_type), image, area, static_cast<uint8_t*>(buffer),
-                      capacity, OCRgetlang(), mode);
+    return guarded(kNoMemory, [&] {
+        return build_page(static_cast<int>(setup.nuv_type), *image, area,
+                          static_cast<uint8_t*>(buffer), capacity, OCRgetlang(), mode);
+    });
 }
 
-}  // namespace
 }  // namespace nuv
 
 using namespace nuv;
@@ -95,10 +100,6 @@ int NUVC_exmake(const ExMakeImage* image) {
 int NUVC_makemem(const MakeImage* image, const MakeArea* area, void* buffer, uint32_t capacity) {
     const std::optional<TBM> page = image ? page_image(*image) : std::nullopt;
     if (image && !page) return kBadArgument;
-    if (setup.NUV_setupFlg != kStateMemory) return kWrongState;
-    if (!page || !buffer) return kBadArgument;
     const AreaRect rectangle = area ? page_area(*area) : AreaRect{};
-    return guarded(kNoMemory, [&] {
-        return make_in_memory(*page, area ? &rectangle : nullptr, buffer, capacity);
-    });
+    return NUVC_spmakemem(page ? &*page : nullptr, area ? &rectangle : nullptr, buffer, capacity);
 }

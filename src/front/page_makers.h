@@ -34,6 +34,9 @@ int KZ_spmakeTYPE3(const TBM& image, const AreaRect* area, uint8_t* buffer, uint
 int build_page(int page_type, const TBM& image, const AreaRect* area, uint8_t* buffer,
                uint32_t capacity, uint32_t language, const ModeTable& mode);
 
+/// Makes a page of the current type in the caller's buffer; only while memory is the output.
+int NUVC_spmakemem(const TBM* image, const AreaRect* area, void* buffer, uint32_t capacity);
+
 /// Copies n bytes of ready JPEG data into a page. 0 or an error.
 using JpegCopyFn = std::function<int(uint8_t* destination, uint32_t n)>;
 /// From an encoded stream, which is freed as soon as it is copied.

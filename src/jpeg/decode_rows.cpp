@@ -119,6 +119,14 @@ JpegStatus jpgReadScaleOutputGetImageSize(JpegReader* handle, int32_t* width, in
     return kJpegOk;
 }
 
+JpegStatus jpgReadScaleOutputSetLevel(JpegReader* handle, int level) {
+    JpegReader* reader = jpgCheckParam(handle);
+    if (!reader) return kJpegInvalidHandle;
+    if (level < 0 || level >= kFullSizeLevel) return kJpegOutOfRange;
+    set_level(*reader, level);
+    return kJpegOk;
+}
+
 JpegStatus jpgReadScaleOutputToRect(JpegReader* handle, const JpegRect& rect, int32_t lines,
                                     int level) {
     JpegReader* reader = jpgCheckParam(handle);
@@ -160,6 +168,10 @@ JpegStatus jpgReadScaleOutputMcuToRect(JpegReader* handle, const JpegRect& rect,
     const int32_t lines = std::min(rect.height, reader->max_v * block_side(level));
     write_strips(*reader, rect, lines, mcus, level);
     return kJpegOk;
+}
+
+JpegStatus jpgReadMcuToRect(JpegReader* reader, const JpegRect& rect, int32_t mcus) {
+    return jpgReadScaleOutputMcuToRect(reader, rect, mcus, kFullSizeLevel);
 }
 
 JpegStatus jpgReadToRect(JpegReader* reader, const JpegRect& rect, int32_t lines) {

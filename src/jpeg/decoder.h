@@ -68,11 +68,15 @@ JpegStatus jpgReadProgressiveIsCompleted(JpegReader* reader, bool* completed);
 // Another level than before starts again at the first line.
 JpegStatus jpgReadScaleOutputGetImageSize(JpegReader* reader, int32_t* width, int32_t* height,
                                           int level);
+/// Says at which reduced size, level 0 to 2, decoding goes on.
+JpegStatus jpgReadScaleOutputSetLevel(JpegReader* reader, int level);
 JpegStatus jpgReadScaleOutputToRect(JpegReader* reader, const JpegRect& rect, int32_t lines,
                                     int level);
 /// Decodes the next MCUs of a row into the rectangle.
 JpegStatus jpgReadScaleOutputMcuToRect(JpegReader* reader, const JpegRect& rect, int32_t mcus,
                                        int level);
+/// The same at full size.
+JpegStatus jpgReadMcuToRect(JpegReader* reader, const JpegRect& rect, int32_t mcus);
 
 // Passing over data, from the start of the scan or from where decoding stands.
 JpegStatus jpgReadSeekMcu(JpegReader* reader, int32_t count, bool from_start);

@@ -114,7 +114,7 @@ JpegStatus jpgReadExifReadAttributeProlog(JpegReader* reader, ExifAttribute& att
 }
 
 JpegStatus jpgExifReadOpenIFD(const ExifAttribute& attribute, ExifIfd which, IfdReader& ifd) {
-    if (!attribute.tiff) return kJpegInvalidHandle;
+    if (!jpgExifCheckParam(&attribute)) return kJpegInvalidHandle;
     switch (which) {
         case ExifIfd::main:
             return open_at(attribute, attribute.ifd0, ifd);
@@ -131,13 +131,13 @@ JpegStatus jpgExifReadOpenIFD(const ExifAttribute& attribute, ExifIfd which, Ifd
 }
 
 JpegStatus jpgExifReadReadIFDEntry(IfdReader& ifd) {
-    if (!ifd.attribute) return kJpegInvalidHandle;
+    if (!jpgExifIFDCheckParam(&ifd)) return kJpegInvalidHandle;
     if (ifd.next_entry >= ifd.entry_count) return kJpegEndOfData;
     return read_entry(ifd, ifd.next_entry++);
 }
 
 JpegStatus jpgExifReadFindIFDEntry(IfdReader& ifd, uint16_t tag) {
-    if (!ifd.attribute) return kJpegInvalidHandle;
+    if (!jpgExifIFDCheckParam(&ifd)) return kJpegInvalidHandle;
     // Entries are in ascending order of their tags.
     for (uint32_t i = 0; i < ifd.entry_count; ++i) {
         const uint32_t here = ifd.attribute->u16(entry_offset(ifd, i));
@@ -148,7 +148,7 @@ JpegStatus jpgExifReadFindIFDEntry(IfdReader& ifd, uint16_t tag) {
 }
 
 JpegStatus jpgExifReadGetIFDEntryValue(const IfdReader& ifd, ExifValue& value) {
-    if (!ifd.attribute) return kJpegInvalidHandle;
+    if (!jpgExifIFDCheckParam(&ifd)) return kJpegInvalidHandle;
     const ExifAttribute& data = *ifd.attribute;
     value = {};
     if (!data.holds(ifd.value_offset, ifd.byte_size)) return kJpegBadData;

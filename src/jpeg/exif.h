@@ -32,6 +32,11 @@ struct ExifAttribute {
     uint32_t u32(uint32_t offset) const;
 };
 
+/// The attribute, or null when it holds no data.
+inline const ExifAttribute* jpgExifCheckParam(const ExifAttribute* attribute) {
+    return attribute && attribute->tiff ? attribute : nullptr;
+}
+
 /// An IFD that is read entry by entry, and its current entry.
 struct IfdReader {
     const ExifAttribute* attribute = nullptr;
@@ -43,6 +48,11 @@ struct IfdReader {
     uint32_t byte_size = 0;
     uint32_t value_offset = 0;  // of the value, in the entry itself when it fits there
 };
+
+/// The reader, or null when it stands on no IFD.
+inline const IfdReader* jpgExifIFDCheckParam(const IfdReader* ifd) {
+    return ifd && ifd->attribute ? ifd : nullptr;
+}
 
 struct ExifValue {
     uint32_t number = 0;  // SHORT, LONG; the numerator of a rational
@@ -75,6 +85,12 @@ struct ExifThumbnail {
 
 /// The attribute must outlive the thumbnail.
 JpegStatus getThumbnailInfo(const ExifAttribute& attribute, ExifThumbnail& thumbnail);
+// Single answers about the thumbnail.
+JpegStatus jpgExifReadThumbnailGetImageSize(const ExifAttribute& attribute, uint32_t* width,
+                                            uint32_t* height);
+JpegStatus jpgExifReadThumbnailGetNumberOfChannels(const ExifAttribute& attribute,
+                                                   uint32_t* channels);
+JpegStatus jpgExifReadThumbnailGetSamplePrecision(const ExifAttribute& attribute, uint32_t* bits);
 /// Writes as many rows as the rectangle has.
 JpegStatus jpgExifReadThumbnailToRect(ExifThumbnail& thumbnail, const JpegRect& rect);
 

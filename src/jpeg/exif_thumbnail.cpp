@@ -58,6 +58,14 @@ JpegStatus find_pixels(const ExifAttribute& attribute, IfdReader& ifd, ExifThumb
     return kJpegOk;
 }
 
+JpegStatus answer(const ExifAttribute& attribute, uint32_t* out, uint32_t ExifThumbnail::*field) {
+    if (!out) return kJpegInvalidHandle;
+    ExifThumbnail thumbnail;
+    const JpegStatus status = getThumbnailInfo(attribute, thumbnail);
+    if (!status) *out = thumbnail.*field;
+    return status;
+}
+
 }  // namespace
 
 JpegStatus getThumbnailInfo(const ExifAttribute& attribute, ExifThumbnail& thumbnail) {
@@ -68,6 +76,21 @@ JpegStatus getThumbnailInfo(const ExifAttribute& attribute, ExifThumbnail& thumb
     return number(ifd, kTagCompression, 0) == kJpegCompression
                ? open_jpeg(attribute, ifd, thumbnail)
                : find_pixels(attribute, ifd, thumbnail);
+}
+
+JpegStatus jpgExifReadThumbnailGetImageSize(const ExifAttribute& attribute, uint32_t* width,
+                                            uint32_t* height) {
+    const JpegStatus status = answer(attribute, width, &ExifThumbnail::width);
+    return status ? status : answer(attribute, height, &ExifThumbnail::height);
+}
+
+JpegStatus jpgExifReadThumbnailGetNumberOfChannels(const ExifAttribute& attribute,
+                                                   uint32_t* channels) {
+    return answer(attribute, channels, &ExifThumbnail::channels);
+}
+
+JpegStatus jpgExifReadThumbnailGetSamplePrecision(const ExifAttribute& attribute, uint32_t* bits) {
+    return answer(attribute, bits, &ExifThumbnail::precision);
 }
 
 JpegStatus jpgExifReadThumbnailToRect(ExifThumbnail& thumbnail, const JpegRect& rect) {

@@ -103,6 +103,13 @@ void ChromaTerms::set(const uint8_t* cb, const uint8_t* cr, size_t width) {
     }
 }
 
+void jpgReadYuv2RGB(uint8_t* red, uint8_t* green, uint8_t* blue, uint8_t y, uint8_t cb,
+                    uint8_t cr) {
+    *red = limited(static_cast<int16_t>(y + kCrToRed[cr]));
+    *green = limited(static_cast<int16_t>(y + kCbToGreen[cb] + kCrToGreen[cr]));
+    *blue = limited(static_cast<int16_t>(y + kCbToBlue[cb]));
+}
+
 void write_ycbcr(const uint8_t* luminance, const ChromaTerms& chroma, size_t width, uint8_t* out) {
     const auto write = [&](size_t x, size_t count) {
         write_run(luminance + x, chroma.blue.data() + x, chroma.green.data() + x,

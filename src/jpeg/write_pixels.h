@@ -32,6 +32,8 @@ struct ChromaTerms {
     void set(const uint8_t* cb, const uint8_t* cr, size_t width);
 };
 
+/// Converts one pixel.
+void jpgReadYuv2RGB(uint8_t* red, uint8_t* green, uint8_t* blue, uint8_t y, uint8_t cb, uint8_t cr);
 /// Writes blue, green and red of a line.
 void write_ycbcr(const uint8_t* luminance, const ChromaTerms& chroma, size_t width, uint8_t* out);
 

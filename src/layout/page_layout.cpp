@@ -43,6 +43,10 @@ int KZ_BSiftblmode() {
     return bsctrl.table_bits != 0;
 }
 
+int KZ_BSrvtxtsupport() {
+    return static_cast<int>(bsctrl.support_bits & 1);
+}
+
 int KZ_spBSexec(const TBM& image, const AreaRect* area, uint8_t* record, uint32_t capacity) {
     if (capacity <= kDaofHeaderSize) return kBufferTooSmall;
     if (image.type != kTypeBilevel) return kNotBilevel;

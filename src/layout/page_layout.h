@@ -18,6 +18,8 @@ extern LayoutControl bsctrl;
 int KZ_BSinit(int32_t units, int32_t table_mode);
 /// Whether a table mode is on.
 int KZ_BSiftblmode();
+/// Whether the engine finds light text on a dark ground.
+int KZ_BSrvtxtsupport();
 
 /// Writes the block list of a 1-bit page, or of an area of it, into `record`. 0; -101 when there is
 /// no room at all; -113 for another image type; -1005 when the page can't be analysed.

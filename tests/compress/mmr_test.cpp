@@ -117,5 +117,11 @@ TEST(Mmr, SurvivesDamagedData) {
     }
 }
 
+TEST(Mmr, BitsOfBytesAreReversed) {
+    Bytes data = {0x01, 0x35, 0xF0, 0x80};
+    filo_change(data.data(), 3);
+    EXPECT_EQ(data, (Bytes{0x80, 0xAC, 0x0F, 0x80}));
+}
+
 }  // namespace
 }  // namespace nuv

@@ -192,6 +192,12 @@ TEST_F(Analysis, EachBlockGoesToTheEngineOfItsLanguage) {
         page.add({"English"});
         const TBM image = bilevel_tbm(page.image());
         ASSERT_EQ(NUVD_spcreateDAOF(&image, nullptr, record_.data(), 1 << 20), 0);
+        Bytes in_two_steps(1 << 20);
+        PageImage work;
+        ASSERT_EQ(NUVD_spcreateBSOF(&image, nullptr, in_two_steps.data(), 1 << 20, &work), 0);
+        ASSERT_EQ(NUVD_spmakeOCROFtoDAOF(in_two_steps.data(), 1 << 20, &work.record), 0);
+        const size_t used = get_u32(record_.data());
+        EXPECT_EQ(Bytes(&in_two_steps[0], &in_two_steps[used]), Bytes(&record_[0], &record_[used]));
         for (uint32_t i = 0; i < daof_entry_count(record_.data()); i++) {
             const uint8_t* entry = daof_entry(record_.data(), i);
             if (!is_text_kind(entry_kind(entry))) continue;

@@ -12,6 +12,7 @@
 #include "jpeg/decoder.h"
 #include "jpeg/inverse_dct.h"
 #include "jpeg/tables.h"
+#include "jpeg/write_pixels.h"
 #include "support/jpeg_files.h"
 
 namespace nuv {
@@ -150,6 +151,7 @@ TEST(JpegDecode, ReducedSizesAreMeansOfTheFullOne) {
         const int step = 8 >> level;
         EXPECT_EQ(width, kWidth / step);
         EXPECT_EQ(height, kHeight / step);
+        ASSERT_EQ(jpgReadScaleOutputSetLevel(reader.get(), level), kJpegOk);
         Bytes small(static_cast<size_t>(width) * static_cast<size_t>(height));
         const JpegRect rect = {width, height, width, 1, 8, small.data()};
         ASSERT_EQ(jpgReadScaleOutputToRect(reader.get(), rect, height, level), kJpegOk);
@@ -179,7 +181,7 @@ TEST(JpegDecode, PassingOverLeadsToTheSamePixels) {
                   kJpegOk);
         Bytes row(second_row);
         const JpegRect rect = {kWidth, 16, 3 * kWidth, 3, 8, row.data()};
-        ASSERT_EQ(jpgReadScaleOutputMcuToRect(reader.get(), rect, 3, 3), kJpegOk);
+        ASSERT_EQ(jpgReadMcuToRect(reader.get(), rect, 3), kJpegOk);
         EXPECT_TRUE(std::equal(row.begin(), row.end(), expected.begin() + second_row));
     }
 }
@@ -325,6 +327,19 @@ TEST(JpegDecode, DamagedFilesEndInAStatus) {
             }
             damaged[i] = data[i];
         }
+    }
+}
+
+TEST(JpegDecode, OnePixelIsConvertedLikeALine) {
+    const uint8_t samples[][3] = {{255, 128, 255}, {0, 0, 128}, {90, 253, 7}, {128, 128, 128}};
+    for (const auto& [y, cb, cr] : samples) {
+        ChromaTerms chroma;
+        chroma.resize(1);
+        chroma.set(&cb, &cr, 1);
+        uint8_t line[3], red, green, blue;
+        write_ycbcr(&y, chroma, 1, line);
+        jpgReadYuv2RGB(&red, &green, &blue, y, cb, cr);
+        EXPECT_EQ((std::array{blue, green, red}), (std::array{line[0], line[1], line[2]}));
     }
 }
 

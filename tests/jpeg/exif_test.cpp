@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "common/daof.h"
 #include "support/jpeg_files.h"
 
@@ -54,6 +56,11 @@ TEST(Exif, ThumbnailIsTheSmallFileInside) {
     ASSERT_EQ(getThumbnailInfo(attribute, thumbnail), kJpegOk);
     ASSERT_EQ(thumbnail.width, 43u);
     ASSERT_EQ(thumbnail.height, 37u);
+    uint32_t width = 0, height = 0, channels = 0, bits = 0;
+    EXPECT_EQ(jpgExifReadThumbnailGetImageSize(attribute, &width, &height), kJpegOk);
+    EXPECT_EQ(jpgExifReadThumbnailGetNumberOfChannels(attribute, &channels), kJpegOk);
+    EXPECT_EQ(jpgExifReadThumbnailGetSamplePrecision(attribute, &bits), kJpegOk);
+    EXPECT_EQ((std::array{width, height, channels, bits}), (std::array{43u, 37u, 1u, 8u}));
     Bytes pixels(43 * 37), expected(43 * 37);
     ASSERT_EQ(jpgExifReadThumbnailToRect(thumbnail, {43, 37, 43, 1, 8, pixels.data()}), kJpegOk);
     ASSERT_EQ(jpgReadToRect(small.get(), {43, 37, 43, 1, 8, expected.data()}, 37), kJpegOk);

@@ -290,10 +290,8 @@ TEST_F(PdfStream, ThatIsTooLongForMemoryGoesStraightToTheOutput) {
     const std::string body = incompressible(3000);
     EXPECT_EQ(round_trip(body, 200, true), "<< /Filter /FlateDecode /Length 5 0 R >>\n");
 
-    int status;
     const std::string path = ::testing::TempDir() + "nuv_stream.pdf";
-    writer = PDF_Write_StartEX(path.c_str(), 0, 0, &status);
-    ASSERT_EQ(status, 0);
+    ASSERT_EQ(PDF_Write_Start(path.c_str(), 0, &writer), 0);
     int32_t object;
     const auto producer = [&](PdfWriter& out) { return PDF_write(out, body); };
     ASSERT_EQ(Write_PDFHeader(*writer), 0);
@@ -311,6 +309,24 @@ TEST_F(PdfStream, UsesTheScratchArea) {
     Bytes scratch(5000);
     writer->scratch = {scratch.data(), 5000};
     EXPECT_EQ(round_trip(std::string(4000, 'x'), 4000, false), "<< /Length 4000 >>\n");
+}
+
+TEST(PdfBody, IsCompressedOnlyForAGain) {
+    const struct {
+        size_t size;
+        bool worth;
+    } cases[] = {{30, false}, {100, true}};
+    for (const auto& c : cases) {
+        const Bytes body(c.size, 'x');
+        Bytes out(200);
+        size_t length = out.size();
+        EXPECT_EQ(compress_stream(out.data(), &length, body.data(), c.size), c.worth);
+        length = c.size - 1;
+        EXPECT_EQ(PDF_convshortstream(body.data(), c.size, out.data(), &length), -1908);
+        length = out.size();
+        EXPECT_EQ(PDF_convshortstream(body.data(), c.size, out.data(), &length), 0);
+        EXPECT_EQ(Bytes(&out[0], &out[length]), body);
+    }
 }
 
 // ---- Identifiers

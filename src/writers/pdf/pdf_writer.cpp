@@ -198,6 +198,12 @@ PdfWriter* PDF_Write_StartEX(const char* path, uint32_t control, uint32_t mode, 
     return nullptr;
 }
 
+int PDF_Write_Start(const char* path, uint32_t control, PdfWriter** writer) {
+    int status = kWriterBadArgument;
+    if (writer) *writer = PDF_Write_StartEX(path, control, 0, &status);
+    return status;
+}
+
 int PDF_Write_SetOutputdev(PdfWriter* writer, void* target, uint32_t size, uint32_t mode) {
     if (!writer || !target) return kWriterBadArgument;
     if (writer->closed || writer->device.handle) return kWriterWrongState;

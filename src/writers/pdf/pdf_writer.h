@@ -14,6 +14,8 @@ struct PdfControl {
 };
 
 PdfWriter* PDF_Write_StartEX(const char* path, uint32_t control, uint32_t mode, int* status);
+/// The same into a file; answers the status.
+int PDF_Write_Start(const char* path, uint32_t control, PdfWriter** writer);
 int PDF_Write_SetOutputdev(PdfWriter* writer, void* target, uint32_t size, uint32_t mode);
 int PDF_Write_SetBuffer(PdfWriter* writer, void* buffer, uint32_t size);
 int PDF_Write_NUVwSize(PdfWriter* writer, uint8_t* page, uint32_t buffer_size);

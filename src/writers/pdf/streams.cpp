@@ -4,6 +4,7 @@
 // object can begin with the length. A stream that doesn't fit goes straight to the output, with its
 // length in an object of its own behind it. There it is compressed only if the output is a buffer,
 // where a failure can be taken back.
+#include <algorithm>
 #include <climits>
 #include <optional>
 #include <utility>
@@ -167,6 +168,18 @@ int PDF_Zdataout(PdfWriter& writer, const void* data, size_t n) {
     if (n > INT_MAX) return kWriterBadObject;
     if (writer.compressor) return compress_input(writer, data, static_cast<uint32_t>(n));
     return KZOUT_dataoutput(&writer.device, data, static_cast<int32_t>(n));
+}
+
+bool compress_stream(uint8_t* destination, size_t* length, const uint8_t* source, size_t n) {
+    constexpr size_t kFilterName = 21;
+    return compress(destination, length, source, n) == Z_OK && *length + kFilterName < n;
+}
+
+int PDF_convshortstream(const uint8_t* source, size_t n, uint8_t* destination, size_t* length) {
+    if (n > *length) return kWriterBadObject;
+    std::copy_n(source, n, destination);
+    *length = n;
+    return 0;
 }
 
 int PDF_CreateStreamObject(PdfWriter& writer, uint32_t size_hint, const StreamProducer& producer,

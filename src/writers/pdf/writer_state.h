@@ -158,6 +158,12 @@ using StreamProducer = std::function<int(PdfWriter&)>;
 int PDF_CreateStreamObject(PdfWriter& writer, uint32_t size_hint, const StreamProducer& producer,
                            bool compress, int32_t* object);
 
+/// Compresses a ready body in one go. Whether that is worth it: the dictionary then has to name the
+/// filter. *length is the room, then what was used of it.
+bool compress_stream(uint8_t* destination, size_t* length, const uint8_t* source, size_t n);
+/// Takes a short body as it is, in the same way. 0, or -1908 when there is no room for it.
+int PDF_convshortstream(const uint8_t* source, size_t n, uint8_t* destination, size_t* length);
+
 // ---- Document (document.cpp)
 
 /// Header, Info and Catalog, when nothing of the document has been written yet.
