@@ -17,13 +17,12 @@
 namespace nuv {
 
 // TBM image types.
-inline constexpr uint32_t kTypeBilevel = 33;  // 1 bit, most significant first, a set bit is black
-inline constexpr uint32_t kTypeGray = 8;      // 8-bit gray
-inline constexpr uint32_t kTypeColour = 136;  // 24 bits: blue, green, red
-inline constexpr uint32_t kTypeMask = 385;    // 1 bit, palette of two 3-byte entries
-inline constexpr uint32_t kTypeLayerMask = 65921;  // the same for colour layers, without a palette
-inline constexpr uint32_t kTypePalette4 = 452;     // 4 bits, palette of up to 16 entries
-inline constexpr uint32_t kTypePalette8 = 456;     // 8 bits, palette of up to 256 entries
+inline constexpr uint32_t kTypeBilevel = 33;    // 1 bit, most significant first, a set bit is black
+inline constexpr uint32_t kTypeGray = 8;        // 8-bit gray
+inline constexpr uint32_t kTypeColour = 136;    // 24 bits: blue, green, red
+inline constexpr uint32_t kTypeMask = 385;      // 1 bit, palette of two 3-byte entries
+inline constexpr uint32_t kTypePalette4 = 452;  // 4 bits, palette of up to 16 entries
+inline constexpr uint32_t kTypePalette8 = 456;  // 8 bits, palette of up to 256 entries
 
 // RBM pixel kinds.
 inline constexpr uint32_t kKindBilevel = 1;

@@ -1,5 +1,7 @@
 // A scan blurs the edges of its strokes, so the ends of every black run are left out, first along
-// the rows and then along the columns. Runs of one or two pixels stay: they are all there is.
+// the rows and then along the columns. Runs of one or two pixels stay: they are all there is. On a
+// colour page of half the size such hairlines are mostly paper, and go where the piece has wider
+// strokes.
 #include "compact/colour_samples.h"
 
 #include <algorithm>
@@ -27,13 +29,13 @@ class StrokeCores {
     }
 
     /// Calls visit(x, y) with the page's column and row of each such pixel. With `cells`, of those
-    /// only that fill a cell of 2 x 2 pixels, if any do.
+    /// only that fill a cell of 2 x 2 pixels, if any do, and hairlines only if there is nothing
+    /// else.
     template <typename Visit>
     void for_each(const RBM& page, const RectInfo& piece, bool cells, Visit visit) {
         if (piece.width < 1 || piece.height < 1) return;
         const size_t n = words(piece);
-        thin_rows(page, piece, n);
-        thin_columns(piece, n);
+        if (!cells || !thin(page, piece, n, false)) thin(page, piece, n, true);
         if (cells) keep_cells(piece, n);
         const uint64_t* word = rows_.get();
         for (int y = piece.y; y < piece.y + piece.height; ++y)
@@ -50,14 +52,22 @@ class StrokeCores {
         return static_cast<size_t>(piece.x % 8 + piece.width + 63) / 64;
     }
 
-    /// The middle pixels, without those that begin or end a run of three or more.
+    /// False when nothing is left.
+    bool thin(const RBM& page, const RectInfo& piece, size_t n, bool hairlines) {
+        thin_rows(page, piece, n, hairlines);
+        return thin_columns(piece, n, hairlines);
+    }
+
+    /// The middle pixels, without those that begin or end a run: with `hairlines`, a run of three
+    /// or more.
     static uint64_t without_ends(uint64_t before2, uint64_t before, uint64_t here, uint64_t after,
-                                 uint64_t after2) {
+                                 uint64_t after2, bool hairlines) {
+        if (!hairlines) return before & here & after;
         return here & ~((~before & after & after2) | (~after & before & before2));
     }
 
     /// The piece's rows, thinned, between two white ones above and below.
-    void thin_rows(const RBM& page, const RectInfo& piece, size_t n) {
+    void thin_rows(const RBM& page, const RectInfo& piece, size_t n, bool hairlines) {
         const int first = piece.x / 8, last = (piece.x + piece.width - 1) / 8;
         uint64_t* row = rows_.get();
         std::fill_n(row, n * static_cast<size_t>(piece.height + 4), uint64_t{0});
@@ -74,17 +84,20 @@ class StrokeCores {
             for (size_t k = 0; k < n; ++k) {
                 const uint64_t here = row[k], after = k + 1 < n ? row[k + 1] : 0;
                 row[k] = without_ends(here >> 2 | before << 62, here >> 1 | before << 63, here,
-                                      here << 1 | after >> 63, here << 2 | after >> 62);
+                                      here << 1 | after >> 63, here << 2 | after >> 62, hairlines);
                 before = here;
             }
         }
     }
 
     /// Moves the rows to the buffer's start on the way.
-    void thin_columns(const RectInfo& piece, size_t n) {
+    bool thin_columns(const RectInfo& piece, size_t n, bool hairlines) {
         uint64_t* row = rows_.get();  // two rows above
+        uint64_t any = 0;
         for (size_t k = n * static_cast<size_t>(piece.height); k > 0; --k, ++row)
-            *row = without_ends(row[0], row[n], row[2 * n], row[3 * n], row[4 * n]);
+            any |= * row =
+                without_ends(row[0], row[n], row[2 * n], row[3 * n], row[4 * n], hairlines);
+        return any != 0;
     }
 
     /// Where the colours come from a page of half the size, the pixels there that are ink all over
@@ -184,7 +197,7 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
 bool stands_out(const RectInfo& piece) {
     const RiLine& line = *piece.line;
     if (line.characters == 1) return true;
-    if (line.mean_width < 1 || line.mean_height < 1) return false;
+    if (line.mean_width < 1 || line.mean_height < 1 || line.mean_area < 1) return false;
     return piece.width * 10 / line.mean_width > 13 || piece.height * 10 / line.mean_height > 13 ||
            int64_t{piece.area} * 10 / line.mean_area > 11;
 }

@@ -55,6 +55,17 @@ bool is_ground(const MccObj& block) {
            like_ink(r.x + r.width + kDistance, middle_y);
 }
 
+/// Whether the block is a lone light shape whose colour is not that of its text: light text is
+/// taken for white, but a petal in a photograph would change.
+bool is_recoloured(const MccObj& block) {
+    constexpr int kOtherColour = 60;
+    if (!entry_reversed(block.entry) || block.piece_count != 1) return false;
+    const RectInfo& shape = block.pieces[0];
+    const Rgb text = block.colours[0];
+    return std::abs(text.r - shape.r) > kOtherColour || std::abs(text.g - shape.g) > kOtherColour ||
+           std::abs(text.b - shape.b) > kOtherColour;
+}
+
 /// What the block's text is made of: an answer of nuvmccGetColors, or an error.
 int find_colours(MccObj& block, const OsegObj& characters) {
     if (const int failed = RectInfoInit(block, characters)) return failed;
@@ -64,7 +75,8 @@ int find_colours(MccObj& block, const OsegObj& characters) {
     } else if (result > 0) {
         RectInfoInitAgain(block);
         result = nuvmccGetColors(block);
-        if (result == kOneColour && (is_grain(block) || is_ground(block))) result = kPictureColours;
+        if (result == kOneColour && (is_grain(block) || is_ground(block) || is_recoloured(block)))
+            result = kPictureColours;
         const int failed = DeleteNonTextRects(block);
         if (result > 0 && failed != 0) result = failed;
     }

@@ -125,19 +125,22 @@ TEST(TextColour, NumbersLettersByColour) {
 // At half the size its hairlines are mixed with paper, but the letter is black all the same.
 TEST(TextColour, ALargeLetterWithHairlinesHasOneColour) {
     constexpr int kSize = 52;
-    ColourLine line({{kBlack, kSize}, {kBlack, 0}}, 2);
-    for (int y = 5; y < 5 + kSize; ++y)
-        for (int x = 30; x < 3 + kSize; ++x) {
-            const bool ink = x > 32 && (x % 6 == 5 || x % 6 == 0);
-            if (!ink) line.bits[y * line.page.bytes_per_line + x / 8] &= ~(0x80 >> x % 8);
-            const int paper = x % 6 == 2 || x % 6 == 3 ? 255 : 130;
-            for (int c = 0; c < 3; ++c)
-                line.pixels[y / 2 * line.colour.bytes_per_line + 3 * (x / 2) + c] =
-                    static_cast<uint8_t>(paper);
-        }
-    MccObj block;
-    EXPECT_EQ(line.search(block), kOneColour);
-    EXPECT_TRUE(near(block.colours[0], kBlack));
+    for (const int hairline : {4, 5}) {  // filling pixels of the colour page, or parts of two
+        SCOPED_TRACE(hairline);
+        ColourLine line({{kBlack, kSize}, {kBlack, 0}}, 2);
+        for (int y = 5; y < 5 + kSize; ++y)
+            for (int x = 30; x < 3 + kSize; ++x) {
+                const bool ink = x > 32 && (x % 6 == hairline || x % 6 == (hairline + 1) % 6);
+                if (!ink) line.bits[y * line.page.bytes_per_line + x / 8] &= ~(0x80 >> x % 8);
+                const int paper = x % 6 == 2 || x % 6 == 3 ? 255 : 130;
+                for (int c = 0; c < 3; ++c)
+                    line.pixels[y / 2 * line.colour.bytes_per_line + 3 * (x / 2) + c] =
+                        static_cast<uint8_t>(paper);
+            }
+        MccObj block;
+        EXPECT_EQ(line.search(block), kOneColour);
+        EXPECT_TRUE(near(block.colours[0], kBlack));
+    }
 }
 
 TEST(TextColour, TooManyColoursAreAPicture) {
@@ -209,6 +212,20 @@ TEST(TextColour, AHoleInTheGroundBecomesAPicture) {
             KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()),
             0);
         EXPECT_EQ(entry_kind(line.entry()), ground ? kBlockPicture : kBlockText);
+    }
+}
+
+// Light text is white, but a lone shape of another light colour would change.
+TEST(TextColour, ALonePaleShapeBecomesAPicture) {
+    for (const bool pale : {false, true}) {
+        ColourLine line({{pale ? Rgb{225, 170, 175} : Rgb{240, 235, 235}, 32}});
+        for (uint8_t& p : line.pixels)
+            if (p == 255) p = 70;
+        set_entry_reversed(line.entry());
+        ASSERT_EQ(
+            KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()),
+            0);
+        EXPECT_EQ(entry_kind(line.entry()), pale ? kBlockPicture : kBlockText);
     }
 }
 

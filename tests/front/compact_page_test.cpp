@@ -2,8 +2,11 @@
 
 #include <memory>
 
+#include "common/bitrect.h"
 #include "common/daof.h"
 #include "compact/compact.h"
+#include "compact/items.h"
+#include "compress/mmr.h"
 #include "front/page_makers.h"
 #include "front/results.h"
 #include "ocr/recognition.h"
@@ -84,6 +87,74 @@ TEST(CompactPage, RefusesWhatItCannotStoreAndLeavesThePixels) {
                   c.result)
             << c.what;
         EXPECT_EQ(canvas, test::Bytes(canvas.size(), 0x55)) << c.what;
+    }
+}
+
+/// What the masks in a record paint, on a 1-bit page of this form.
+test::Bytes painted(const uint8_t* record, const RBM& page) {
+    test::Bytes ink(static_cast<size_t>(page.bytes_per_line) * static_cast<size_t>(page.height));
+    for (uint32_t i = 0; i < daof_entry_count(record); ++i) {
+        const uint8_t* entry = daof_entry(record, i);
+        for (auto* item = first_item(record, entry); item; item = next_item(record, item)) {
+            if (item_kind(item) != kItemMask) continue;
+            const uint8_t* mask = item_data(record, item);
+            const int left = get_u16(mask + 4) / 8, row = get_u16(mask + 6);
+            const int height = get_u16(mask + 8), top = entry_rect(entry).y;
+            test::Bytes bits(static_cast<size_t>(row) * static_cast<size_t>(height));
+            EXPECT_EQ(decode_mmr(mask + kMaskHeaderSize, get_u32(mask) - kMaskHeaderSize, 8 * row,
+                                 height, bits.data(), row),
+                      height);
+            for (int y = 0; y < height; ++y)
+                for (int x = 0; x < row; ++x)
+                    ink.at((top + y) * page.bytes_per_line + left + x) |= bits[y * row + x];
+        }
+    }
+    return ink;
+}
+
+// Odd sides and places, rows without filler, and letters up to the page's last column and row.
+TEST(CompactPage, MasksHoldTheInkOfTheirBlocks) {
+    constexpr int kWidth = 1203, kHeight = 1001;
+    for (const uint32_t type : {2, 21, 22}) {
+        SCOPED_TRACE(type);
+        test::LetterPage drawn(kWidth, kHeight);
+        const std::vector<std::string> text(4, "THE ANT AND A TIN HAT ARE IN THE TENT");
+        drawn.write(text, 13, 21, 5);
+        drawn.write(text, 13, 401, 5);
+        const AreaRect size = test::LetterPage(kWidth, kHeight).write(text, 0, 0, 5);
+        drawn.write(text, kWidth - size.width, kHeight - size.height, 5);
+
+        // The second paragraph is red, and so is the right half of the third.
+        test::Bytes colour;
+        const uint8_t* gray = pixels(drawn.gray());
+        for (int y = 0; y < kHeight; ++y)
+            for (int x = 0; x < kWidth; ++x, ++gray) {
+                const bool red = (y > 350 && y < 700) || (y >= 700 && x > 700);
+                colour.insert(colour.end(), {*gray, *gray, red ? uint8_t{230} : *gray});
+            }
+        const RBM source{colour.data(), 3 * kWidth, kWidth, kHeight, 300, kKindColour};
+        const TBM bits = drawn.bilevel();
+        const RBM page{pixels(bits), bits.bytes_per_line, kWidth, kHeight, 300, kKindBilevel};
+
+        ASSERT_GE(NUVC_modeset(type, 0), 0);
+        test::Bytes buffer(400000);
+        ASSERT_EQ(KZ_makeTYPE2(source, &page, nullptr, nullptr, buffer.data(), 400000, kNoOcr,
+                               nuvcv2_mode),
+                  0);
+        const uint8_t* record =
+            buffer.data() + get_u32(nuvpage_object_entry(buffer.data(), 0) + 12);
+        test::Bytes in_blocks(static_cast<size_t>(page.bytes_per_line) * kHeight);
+        int blocks = 0;
+        for (uint32_t i = 0; i < daof_entry_count(record); ++i) {
+            const uint8_t* entry = daof_entry(record, i);
+            if (colour_class(entry) != kClassMasked) continue;
+            const AreaRect r = entry_rect(entry);
+            KRJlib_CopyBWRect(bits, in_blocks.data(), page.bytes_per_line, r.x, r.y, r.width,
+                              r.height);
+            ++blocks;
+        }
+        EXPECT_GE(blocks, 3);
+        EXPECT_TRUE(painted(record, page) == in_blocks);
     }
 }
 
