@@ -66,6 +66,7 @@ class Grid {
 
 class LineRepair : public testing::TestWithParam<bool> {
   protected:
+    LineRepair() { reduction_analysis(300); }
     test::Arena arena;
 };
 INSTANTIATE_TEST_SUITE_P(RowsAndColumns, LineRepair, testing::Bool());
