@@ -4,64 +4,117 @@
 // two rotations after a butterfly. Weights carry 12 fraction bits; the first pass keeps 3 of them
 // to round only once more.
 //
-// Each pass runs over eight lanes at once, written as plain loops that the compiler turns into
-// vector instructions.
+// Eight columns, or rows, go through a pass together.
 #include "jpeg/encode_dct.h"
 
 #include <bit>
 
+#include "jpeg/codec.h"
+#include "jpeg/lanes.h"
 #include "jpeg/tables.h"
 
 namespace nuv {
 namespace {
 
 // sqrt(2) times these, times 4096.
-constexpr int kCos16 = 5681, kSin16 = 1130;    // pi / 16
-constexpr int kCos316 = 4816, kSin316 = 3218;  // 3 pi / 16
-constexpr int kCos8 = 5352, kSin8 = 2217;      // pi / 8
-constexpr int kSqrtHalf = 2896;                // 1 / sqrt(2) times 4096
+constexpr int16_t kCos16 = 5681, kSin16 = 1130;    // pi / 16
+constexpr int16_t kCos316 = 4816, kSin316 = 3218;  // 3 pi / 16
+constexpr int16_t kCos8 = 5352, kSin8 = 2217;      // pi / 8
+constexpr int16_t kSqrtHalf = 2896;                // 1 / sqrt(2) times 4096
+constexpr int16_t kOne = 4096;
 
-int32_t descale(int32_t value, int bits) {
-    return (value + (1 << (bits - 1))) >> bits;
-}
+constexpr int kWeightBits = 12;
+constexpr int kKeptBits = 3;
 
-struct Outputs {
-    int32_t y[8];  // 0 and 4 as they are, the others times 4096
+/// Sums and differences of the inputs that mirror each other.
+struct Mirrored {
+    I16x8 t0, t1, t2, t3, t4, t5, t6, t7;
+
+    explicit Mirrored(const I16x8 (&x)[8])
+        : t0(x[0] + x[7]),
+          t1(x[1] + x[6]),
+          t2(x[2] + x[5]),
+          t3(x[3] + x[4]),
+          t4(x[3] - x[4]),
+          t5(x[2] - x[5]),
+          t6(x[1] - x[6]),
+          t7(x[0] - x[7]) {}
 };
 
-inline Outputs transform(int x0, int x1, int x2, int x3, int x4, int x5, int x6, int x7) {
-    const int t0 = x0 + x7, t7 = x0 - x7, t1 = x1 + x6, t6 = x1 - x6;
-    const int t2 = x2 + x5, t5 = x2 - x5, t3 = x3 + x4, t4 = x3 - x4;
+/// Turns the two inner differences by half a right angle.
+struct Turned {
+    I16x8 r1, r2;
 
-    const int a = t0 + t3, b = t1 + t2, d = t0 - t3, e = t1 - t2;
-    const int r1 = descale(kSqrtHalf * (t6 - t5), 12), r2 = descale(kSqrtHalf * (t6 + t5), 12);
-    const int p = t7 + r2, s = t4 + r1, m = t7 - r2, n = t4 - r1;
-    return {{a + b, kCos16 * p + kSin16 * s, kCos8 * d + kSin8 * e, kCos316 * m - kSin316 * n,
-             a - b, kSin316 * m + kCos316 * n, kSin8 * d - kCos8 * e, kSin16 * p - kCos16 * s}};
+    explicit Turned(const Mirrored& in) {
+        const Pairs inner(in.t6, in.t5);
+        r1 = inner.weighted(kSqrtHalf, -kSqrtHalf).descaled(kWeightBits);
+        r2 = inner.weighted(kSqrtHalf, kSqrtHalf).descaled(kWeightBits);
+    }
+};
+
+/// Samples to outputs of up to 8192. All sums on the way fit in 16 bits.
+inline void first_pass(I16x8 (&x)[8]) {
+    constexpr int kDescale = kWeightBits - kKeptBits;
+    const Mirrored in(x);
+    const Turned turned(in);
+
+    const I16x8 outer = in.t0 + in.t3, inner = in.t1 + in.t2;
+    x[0] = (outer + inner) * (1 << kKeptBits);
+    x[4] = (outer - inner) * (1 << kKeptBits);
+    const Pairs even(in.t0 - in.t3, in.t1 - in.t2);
+    x[2] = even.weighted(kCos8, kSin8).descaled(kDescale);
+    x[6] = even.weighted(kSin8, -kCos8).descaled(kDescale);
+
+    const Pairs ps(in.t7 + turned.r2, in.t4 + turned.r1);
+    const Pairs mn(in.t7 - turned.r2, in.t4 - turned.r1);
+    x[1] = ps.weighted(kCos16, kSin16).descaled(kDescale);
+    x[7] = ps.weighted(kSin16, -kCos16).descaled(kDescale);
+    x[3] = mn.weighted(kCos316, -kSin316).descaled(kDescale);
+    x[5] = mn.weighted(kSin316, kCos316).descaled(kDescale);
+}
+
+/// The same steps where 16 bits are just enough, because the samples of a block lie within 255 of
+/// each other.
+///
+/// That keeps the differences in range, and those of two sums. Sums of four inputs reach 32768, but
+/// only in the first row, which holds multiples of 8: the one that the limit takes off is lost in
+/// rounding. What is added to a turned difference would not fit, so the weighted parts are added.
+inline void second_pass(I16x8 (&x)[8]) {
+    constexpr int kDescale = kWeightBits + kKeptBits;
+    const Mirrored in(x);
+    const Turned turned(in);
+
+    const Pairs sums(limited_sums(in.t0, in.t3), limited_sums(in.t1, in.t2));
+    x[0] = sums.weighted(kOne, kOne).descaled(kDescale);
+    x[4] = sums.weighted(kOne, -kOne).descaled(kDescale);
+    const Pairs even(in.t0 - in.t3, in.t1 - in.t2);
+    x[2] = even.weighted(kCos8, kSin8).descaled(kDescale);
+    x[6] = even.weighted(kSin8, -kCos8).descaled(kDescale);
+
+    const Pairs t(in.t7, in.t4), r(turned.r2, turned.r1);
+    x[1] = (t.weighted(kCos16, kSin16) + r.weighted(kCos16, kSin16)).descaled(kDescale);
+    x[7] = (t.weighted(kSin16, -kCos16) + r.weighted(kSin16, -kCos16)).descaled(kDescale);
+    x[3] = (t.weighted(kCos316, -kSin316) - r.weighted(kCos316, -kSin316)).descaled(kDescale);
+    x[5] = (t.weighted(kSin316, kCos316) - r.weighted(kSin316, kCos316)).descaled(kDescale);
 }
 
 }  // namespace
 
 void complibIntFDCT8x8(int16_t* block) {
-    int32_t work[64];  // column c of the block becomes row c
-    for (int c = 0; c < 8; ++c) {
-        const int16_t* x = block + c;
-        const Outputs out = transform(x[0], x[8], x[16], x[24], x[32], x[40], x[48], x[56]);
-        for (int i = 0; i < 8; ++i)
-            work[8 * i + c] = i % 4 == 0 ? out.y[i] * 8 : descale(out.y[i], 9);
-    }
-    for (int r = 0; r < 8; ++r) {
-        const int32_t* x = work + 8 * r;
-        const Outputs out = transform(x[0], x[1], x[2], x[3], x[4], x[5], x[6], x[7]);
-        for (int i = 0; i < 8; ++i)
-            block[8 * r + i] = static_cast<int16_t>(descale(out.y[i], i % 4 == 0 ? 3 : 15));
-    }
+    I16x8 lines[8];
+    for (int i = 0; i < 8; ++i)
+        lines[i] = load_lanes<I16x8>(block + 8 * i);
+    first_pass(lines);
+    transpose(lines);
+    second_pass(lines);
+    for (int i = 0; i < 8; ++i)
+        store_lanes(block + 8 * i, lines[i]);
 }
 
 void Quantiser::set_table(const uint32_t* zigzag_table) {
     for (int k = 0; k < 64; ++k) {
         const uint32_t divisor = 8 * zigzag_table[k];
-        const int n = kNaturalOrder[k];
+        const int n = kColumnOrder[k];
         // x / divisor = x * reciprocal >> (16 + shift) for every x below 2^15: the reciprocal is
         // rounded up by less than 1, and x * divisor < 2^(16 + shift) keeps that below one more
         // whole. A power of 2 has an exact reciprocal of 16 bits with a shift one smaller.
@@ -74,12 +127,14 @@ void Quantiser::set_table(const uint32_t* zigzag_table) {
 }
 
 void Quantiser::quantise(int16_t* block) const {
-    for (int i = 0; i < 64; ++i) {
-        const int sign = block[i] >> 15;
-        const uint16_t x = static_cast<uint16_t>((block[i] ^ sign) - sign + half_[i]);
-        const uint16_t high = static_cast<uint16_t>(uint32_t{x} * reciprocal_[i] >> 16);
-        const uint16_t quotient = static_cast<uint16_t>(uint32_t{high} * scale_[i] >> 16);
-        block[i] = static_cast<int16_t>((quotient ^ sign) - sign);
+    for (int i = 0; i < kBlockSize; i += 8) {
+        const I16x8 value = load_lanes<I16x8>(block + i);
+        const U16x8 sign = std::bit_cast<U16x8>(value >> 15);
+        const U16x8 size = (std::bit_cast<U16x8>(value) ^ sign) - sign;
+        const U16x8 high =
+            high_products(size + load_lanes<U16x8>(&half_[i]), load_lanes<U16x8>(&reciprocal_[i]));
+        const U16x8 quotient = high_products(high, load_lanes<U16x8>(&scale_[i]));
+        store_lanes(block + i, (quotient ^ sign) - sign);
     }
 }
 

@@ -1,12 +1,12 @@
-// Most quantised coefficients are 0. They are skipped four at a time in row-major order; the others
-// are put at their zigzag positions, and a bit set of those positions then gives the runs between
-// them.
+// Most quantised coefficients are 0. Which are not is found for a column of them at a time and then
+// looked up as a set of zigzag positions; that gives the runs between them.
 #include "jpeg/encode_entropy.h"
 
 #include <bit>
 #include <cstdlib>
-#include <cstring>
 
+#include "jpeg/codec.h"
+#include "jpeg/lanes.h"
 #include "jpeg/tables.h"
 
 namespace nuv {
@@ -14,6 +14,27 @@ namespace {
 
 constexpr int kZeroRun16 = 0xF0;
 constexpr int kEndOfBlock = 0x00;
+
+/// The zigzag positions of a column's coefficients, for every set of them.
+constexpr auto kColumnSets = [] {
+    std::array<std::array<uint64_t, 256>, 8> sets{};
+    for (size_t k = 0; k < kBlockSize; ++k) {
+        const size_t column = kColumnOrder[k] / 8, row = kColumnOrder[k] % 8;
+        for (size_t set = 0; set < 256; ++set)
+            if (set >> row & 1) sets[column][set] |= uint64_t{1} << k;
+    }
+    return sets;
+}();
+
+uint64_t nonzero_positions(const int16_t* block) {
+    uint64_t positions = 0;
+    for (size_t column = 0; column < 8; column += 2) {
+        const uint32_t lanes = nonzero_lanes(load_lanes<I16x8>(block + 8 * column),
+                                             load_lanes<I16x8>(block + 8 * column + 8));
+        positions |= kColumnSets[column][lanes & 255] | kColumnSets[column + 1][lanes >> 8];
+    }
+    return positions;
+}
 
 /// A value after a run of zeros. Its magnitude bits are the value's own, less one when negative.
 inline void put_value(BitWriter& bits, const HuffWriteTable& table, int run, int value) {
@@ -38,27 +59,14 @@ void write_block(BitWriter& bits, const int16_t* block, int dc_difference, const
                  const HuffWriteTable& ac) {
     put_value(bits, dc, 0, dc_difference);
 
-    int16_t values[64];  // by zigzag position, where `present` has a bit
-    uint64_t present = 0;
-    for (int i = 0; i < 64; i += 4) {
-        uint64_t four;
-        std::memcpy(&four, block + i, sizeof four);
-        if (four == 0) continue;
-        for (int n = i; n < i + 4; ++n) {
-            const int k = kZigzagOrder[n];
-            values[k] = block[n];
-            present |= uint64_t{block[n] != 0} << k;
-        }
-    }
-    present &= ~uint64_t{1};  // the DC coefficient
-
+    uint64_t present = nonzero_positions(block) & ~uint64_t{1};  // without the DC coefficient
     int last = 0;
     for (; present; present &= present - 1) {
         const int k = std::countr_zero(present);
         int run = k - last - 1;
         for (; run > 15; run -= 16)
             bits.put(ac.entries[kZeroRun16].bits, ac.entries[kZeroRun16].length);
-        put_value(bits, ac, run, values[k]);
+        put_value(bits, ac, run, block[kColumnOrder[static_cast<size_t>(k)]]);
         last = k;
     }
     if (last < 63) bits.put(ac.entries[kEndOfBlock].bits, ac.entries[kEndOfBlock].length);

@@ -27,7 +27,7 @@ struct HuffWriteTable {
 /// and the word that the bit writer may still hold.
 inline constexpr size_t kMaxBlockBytes = 64 * (16 + 11) / 8 * 2 + 16;
 
-/// Codes a block in row-major order. `dc_difference` stands for its first coefficient.
+/// Codes a block that stands column by column. `dc_difference` stands for its first coefficient.
 void write_block(BitWriter& bits, const int16_t* block, int dc_difference, const HuffWriteTable& dc,
                  const HuffWriteTable& ac);
 

@@ -5,46 +5,96 @@
 #include "jpeg/encode_samples.h"
 
 #include <algorithm>
-#include <array>
+#include <bit>
 #include <cstddef>
 #include <cstring>
 #include <numeric>
+
+#include "jpeg/lanes.h"
 
 namespace nuv {
 namespace {
 
 constexpr int kLevelShift = 128;
 
-// Y, Cb and Cr are sums of one term for each colour, with 12 fraction bits. All three terms of a
-// colour value sit in one word, 21 bits for each, so that two additions give all three sums. The
-// rounding half and, for Cb and Cr, what keeps the sum from falling below 0 come in with the blue
-// term.
-constexpr int kFractionBits = 12;
-constexpr int kFieldBits = 21;
-constexpr uint64_t kFieldMask = (uint64_t{1} << kFieldBits) - 1;
+/// How far ahead pixels are asked for. A row of MCUs reads several rows of pixels side by side, and
+/// each is left alone for a while in between, so that the processor doesn't see it coming.
+constexpr int kBytesAhead = 1536;
 
-constexpr std::array<uint64_t, 256> weight_table(int y, int cb, int cr, int y_start,
-                                                 int chroma_start) {
-    std::array<uint64_t, 256> table{};
-    for (int i = 0; i < 256; ++i) {
-        // Unsigned, so that a negative term borrows from its neighbour and the sum pays it back.
-        table[i] = static_cast<uint64_t>(y * i + y_start) +
-                   (static_cast<uint64_t>(cb * i + chroma_start) << kFieldBits) +
-                   (static_cast<uint64_t>(cr * i + chroma_start) << (2 * kFieldBits));
-    }
-    return table;
+/// Samples of eight pixels from their blue, green and red bytes.
+///
+/// Each of Y, Cb and Cr is a sum of one term for each colour, with 12 fraction bits. The constant
+/// that rounds it, and for Y takes off the level shift, is a fourth term.
+struct ColourWeights {
+    int16_t blue, green, red, constant;
+};
+constexpr int kFractionBits = 12;
+constexpr int kConstantFactor = 32;
+constexpr int kHalf = (1 << (kFractionBits - 1)) / kConstantFactor;
+constexpr int kShift = (kLevelShift << kFractionBits) / kConstantFactor;
+constexpr ColourWeights kLuminance = {467, 2404, 1225, kHalf - kShift};
+constexpr ColourWeights kCb = {2048, -1357, -691, kHalf};
+constexpr ColourWeights kCr = {-333, -1715, 2048, kHalf};
+
+/// Little-endian.
+uint32_t word_at(const uint8_t* bytes) {
+    uint32_t word;
+    std::memcpy(&word, bytes, sizeof word);
+    return std::endian::native == std::endian::big ? __builtin_bswap32(word) : word;
 }
 
-constexpr int kHalf = 1 << (kFractionBits - 1);
-constexpr auto kBlueTerms =
-    weight_table(467, 2048, -333, kHalf, kHalf + (kLevelShift << kFractionBits));
-constexpr auto kGreenTerms = weight_table(2404, -1357, -1715, 0, 0);
-constexpr auto kRedTerms = weight_table(1225, -691, 2048, 0, 0);
+/// Four pixels as pairs: blue and red, green and the constant's factor.
+struct ColourPairs {
+    I16x8 blue_red, green_constant;
 
-int16_t field(uint64_t sums, int index) {
-    return static_cast<int16_t>(
-        static_cast<int>((sums >> (index * kFieldBits) & kFieldMask) >> kFractionBits) -
-        kLevelShift);
+    /// Reads 13 bytes.
+    explicit ColourPairs(const uint8_t* pixels) {
+        const U32x4 words = {word_at(pixels), word_at(pixels + 3), word_at(pixels + 6),
+                             word_at(pixels + 9)};
+        blue_red = std::bit_cast<I16x8>(words & 0xFF00FF);
+        green_constant = std::bit_cast<I16x8>((words >> 8 & 0xFF) | kConstantFactor << 16);
+    }
+    I32x4 sample(const ColourWeights& w) const {
+        const I16x8 outer = {w.blue, w.red, w.blue, w.red, w.blue, w.red, w.blue, w.red};
+        const I16x8 inner = {w.green, w.constant, w.green, w.constant,
+                             w.green, w.constant, w.green, w.constant};
+        return (pair_products(blue_red, outer) + pair_products(green_constant, inner)) >>
+               kFractionBits;
+    }
+};
+
+/// Converts a row of pixels. Writes whole eights of samples, `plane_size` apart for each component.
+void convert_to_luminance(const uint8_t* pixels, int width, int16_t* out, size_t plane_size) {
+    for (int x = 0; x < width; x += 8, pixels += 24, out += 8) {
+        uint8_t last[8 * 3 + 1] = {};
+        __builtin_prefetch(pixels + kBytesAhead);
+        const uint8_t* eight = pixels;
+        if (x + 8 >= width) {  // no byte of another pixel follows
+            std::memcpy(last, pixels, static_cast<size_t>(3 * (width - x)));
+            eight = last;
+        }
+        const ColourPairs low(eight), high(eight + 12);
+        store_lanes(out, narrowed(low.sample(kLuminance), high.sample(kLuminance)));
+        store_lanes(out + plane_size, narrowed(low.sample(kCb), high.sample(kCb)));
+        store_lanes(out + 2 * plane_size, narrowed(low.sample(kCr), high.sample(kCr)));
+    }
+}
+
+/// Means of `Rows` x 2 samples each, rounded toward 0.
+template <int Rows>
+void read_means(const int16_t* in, ptrdiff_t stride, int16_t* block) {
+    constexpr int kBits = Rows;  // 2 or 4 samples
+    const I16x8 ones = I16x8{} + 1;
+    for (int i = 0; i < 8; ++i, in += Rows * stride) {
+        I32x4 means[2];
+        for (int half = 0; half < 2; ++half) {
+            I32x4 sum = pair_products(load_lanes<I16x8>(in + 8 * half), ones);
+            if constexpr (Rows == 2)
+                sum += pair_products(load_lanes<I16x8>(in + stride + 8 * half), ones);
+            means[half] = (sum + (sum >> 31 & ((1 << kBits) - 1))) >> kBits;
+        }
+        store_lanes(block + 8 * i, narrowed(means[0], means[1]));
+    }
 }
 
 /// Completes n samples to 8 by mirroring them, and again what that gives: a b c c b a a b.
@@ -71,47 +121,43 @@ McuSampler::McuSampler(const JpegHandle& frame, const JpegRect& rect, int lines,
       subsampling_(subsampling),
       mcu_width_(frame.mcu_width),
       mcu_height_(frame.mcu_height),
-      samples_(static_cast<size_t>(frame.mcu_width * frame.mcu_height * frame.component_count)) {
+      row_width_(frame.mcu_width * frame.mcus_per_row),
+      plane_size_(static_cast<size_t>(row_width_ * mcu_height_)),
+      samples_(plane_size_ * static_cast<size_t>(frame.component_count)) {
     for (int i = 0; i < frame.component_count; ++i) {
         const JpegComponent& c = frame.components[i];
-        planes_.push_back({&samples_[static_cast<size_t>(i * mcu_width_ * mcu_height_)], c.h(),
-                           c.v(), frame.max_h / c.h(), frame.max_v / c.v()});
+        planes_.push_back({&samples_[static_cast<size_t>(i) * plane_size_], c.h(), c.v(),
+                           frame.max_h / c.h(), frame.max_v / c.v()});
     }
 }
 
 void McuSampler::read(int x, int y, int16_t* blocks) {
     valid_width_ = std::min(mcu_width_, rect_.width - x);
     valid_height_ = std::min(mcu_height_, lines_ - y);
-    convert(x, y);
+    mcu_x_ = x;
+    if (x == 0) convert_row(y);
     for (const Plane& plane : planes_) {
         for (int row = 0; row < plane.v; ++row) {
             for (int column = 0; column < plane.h; ++column, blocks += kBlockSize)
-                read_block(plane, column, row, blocks);
+                if (!read_whole_block(plane, column, row, blocks))
+                    read_block(plane, column, row, blocks);
         }
     }
 }
 
-void McuSampler::convert(int x, int y) {
+void McuSampler::convert_row(int y) {
     const int n = rect_.components;
-    const int plane_size = mcu_width_ * mcu_height_;
     for (int row = 0; row < valid_height_; ++row) {
-        const uint8_t* pixel =
-            rect_.data + static_cast<ptrdiff_t>(y + row) * rect_.bytes_per_line + ptrdiff_t{x} * n;
-        int16_t* out = &samples_[static_cast<size_t>(row * mcu_width_)];
+        const uint8_t* pixels = rect_.data + static_cast<ptrdiff_t>(y + row) * rect_.bytes_per_line;
+        int16_t* out = &samples_[static_cast<size_t>(row * row_width_)];
         if (conversion_ == PixelConversion::to_luminance) {
-            for (int i = 0; i < valid_width_; ++i, pixel += 3) {
-                const uint64_t sums =
-                    kBlueTerms[pixel[0]] + kGreenTerms[pixel[1]] + kRedTerms[pixel[2]];
-                out[i] = field(sums, 0);
-                out[i + plane_size] = field(sums, 1);
-                out[i + 2 * plane_size] = field(sums, 2);
-            }
+            convert_to_luminance(pixels, rect_.width, out, plane_size_);
             continue;
         }
-        for (int k = 0; k < n; ++k, out += plane_size) {
+        for (int k = 0; k < n; ++k, out += plane_size_) {
             const uint8_t* byte =
-                pixel + (conversion_ == PixelConversion::reversed ? n - 1 - k : k);
-            for (int i = 0; i < valid_width_; ++i)
+                pixels + (conversion_ == PixelConversion::reversed ? n - 1 - k : k);
+            for (int i = 0; i < rect_.width; ++i)
                 out[i] = static_cast<int16_t>(byte[i * n] - kLevelShift);
         }
     }
@@ -119,14 +165,33 @@ void McuSampler::convert(int x, int y) {
 
 /// The sample whose top-left pixel is (x, y).
 int McuSampler::sample(const Plane& plane, int x, int y) const {
-    const int16_t* group = plane.samples + y * mcu_width_ + x;
+    const int16_t* group = plane.samples + y * row_width_ + mcu_x_ + x;
     if (subsampling_ == Subsampling::top_left) return *group;
     const int columns = std::min(plane.h_step, valid_width_ - x);
     const int rows = std::min(plane.v_step, valid_height_ - y);
     int sum = 0;
-    for (int i = 0; i < rows; ++i, group += mcu_width_)
+    for (int i = 0; i < rows; ++i, group += row_width_)
         sum += std::accumulate(group, group + columns, 0);
     return sum / (rows * columns);
+}
+
+/// The usual case: a block inside the image, with all samples or means of 2 x 1 or 2 x 2. False
+/// for any other.
+bool McuSampler::read_whole_block(const Plane& plane, int column, int row, int16_t* block) const {
+    if (valid_width_ != mcu_width_ || valid_height_ != mcu_height_) return false;
+    const int16_t* in =
+        plane.samples + 8 * plane.v_step * row * row_width_ + mcu_x_ + 8 * plane.h_step * column;
+    if (plane.h_step == 1 && plane.v_step == 1) {
+        for (int i = 0; i < 8; ++i, in += row_width_)
+            store_lanes(block + 8 * i, load_lanes<I16x8>(in));
+        return true;
+    }
+    if (plane.h_step != 2 || plane.v_step > 2 || subsampling_ != Subsampling::mean) return false;
+    if (plane.v_step == 1)
+        read_means<1>(in, row_width_, block);
+    else
+        read_means<2>(in, row_width_, block);
+    return true;
 }
 
 void McuSampler::read_block(const Plane& plane, int column, int row, int16_t* block) const {
@@ -142,18 +207,9 @@ void McuSampler::read_block(const Plane& plane, int column, int row, int16_t* bl
 
     for (int i = 0; i < rows; ++i) {
         int16_t* out = block + 8 * i;
-        const int16_t* in = plane.samples + (y + i * plane.v_step) * mcu_width_ + x;
-        if (plane.h_step == 1 && plane.v_step == 1) {
-            std::memcpy(out, in, 8 * sizeof *out);
-        } else if (plane.h_step == 2 && plane.v_step == 1 && subsampling_ == Subsampling::mean &&
-                   valid_width_ == mcu_width_) {
-            for (int j = 0; j < 8; ++j)
-                out[j] = static_cast<int16_t>((in[2 * j] + in[2 * j + 1]) / 2);
-        } else {
-            for (int j = 0; j < columns; ++j)
-                out[j] =
-                    static_cast<int16_t>(sample(plane, x + j * plane.h_step, y + i * plane.v_step));
-        }
+        for (int j = 0; j < columns; ++j)
+            out[j] =
+                static_cast<int16_t>(sample(plane, x + j * plane.h_step, y + i * plane.v_step));
         mirror(out, columns, 1);
     }
     if (rows == 8) return;

@@ -2,6 +2,7 @@
 // extension of an image that ends inside the MCU.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -22,17 +23,18 @@ class McuSampler {
                Subsampling subsampling);
 
     /// The MCU whose top-left pixel is (x, y): all blocks of the first component, then those of the
-    /// next. Samples are level-shifted: -128 to 128.
+    /// next. Samples are level-shifted: -128 to 128. MCUs are read row by row, from left to right.
     void read(int x, int y, int16_t* blocks);
 
   private:
     struct Plane {
-        const int16_t* samples;  // of the whole MCU
+        const int16_t* samples;  // of a row of MCUs
         int h, v;                // blocks across and down
         int h_step, v_step;      // pixels that make a sample, across and down
     };
 
-    void convert(int x, int y);
+    void convert_row(int y);
+    bool read_whole_block(const Plane& plane, int column, int row, int16_t* block) const;
     void read_block(const Plane& plane, int column, int row, int16_t* block) const;
     int sample(const Plane& plane, int x, int y) const;
 
@@ -41,8 +43,11 @@ class McuSampler {
     PixelConversion conversion_;
     Subsampling subsampling_;
     int mcu_width_, mcu_height_;
+    int row_width_;  // of all MCUs of a row; these are converted together
+    size_t plane_size_;
+    int mcu_x_ = 0;                           // the left edge of the MCU
     int valid_width_ = 0, valid_height_ = 0;  // the part of the MCU inside the image
-    std::vector<int16_t> samples_;            // one plane for each component
+    std::vector<int16_t> samples_;            // of a row of MCUs: one plane for each component
     std::vector<Plane> planes_;
 };
 

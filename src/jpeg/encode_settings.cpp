@@ -58,9 +58,9 @@ JpegStatus jpgWriteSetDefaultQuantizationTable(JpegWriter* writer, int table,
                           std::all_of(values, values + kBlockSize,
                                       [](uint16_t value) { return value >= 1 && value <= 255; });
     return set_header(writer, in_range, [&](JpegWriter& w) {
-        for (size_t i = 0; i < kBlockSize; ++i)
-            w.base_quantisation[static_cast<size_t>(table)][kZigzagOrder[i]] =
-                static_cast<uint8_t>(values[i]);
+        for (size_t k = 0; k < kBlockSize; ++k)
+            w.base_quantisation[static_cast<size_t>(table)][k] =
+                static_cast<uint8_t>(values[kNaturalOrder[k]]);
     });
 }
 
