@@ -163,13 +163,9 @@ int mextract_tables(RectBlock* block, RectBlock* parent, uint8_t** map, const Tr
         if (!spec_mode(Stage::kCircles)) block->flags &= static_cast<uint16_t>(~kStreamTableMade);
         return 0;
     }
-    // The light spots of a photograph can line up like cells, and what lies around them would be
-    // lost.
-    constexpr int kMostlyDark = 50;  // percent
     constexpr int kFewest = 4;
     const bool few = spec_mode(Stage::kSmallTables) || spec_mode(Stage::kSingleCells);
     if (block->white_head == nullptr || block->white_count < (few ? 1 : kFewest)) return 0;
-    if (block->density > kMostlyDark) return 0;
 
     OrderedWhites whites(block, &WhiteArea::saved_y0);
     Scratch<WhiteCluster> clusters(whites.count());

@@ -132,28 +132,6 @@ TEST(WhiteTables, ABlockWithoutCellsStaysAsItWas) {
     EXPECT_EQ(count_white(search.source->white_head), 8);
 }
 
-// Four light spots in rows and columns, in one corner of a dark picture.
-TEST(WhiteTables, APhotographStaysWhole) {
-    DrawnPage page(kWidth, kHeight, kDpi);
-    page.fill(100, 100, 600, 500);
-    const auto spot = [&](int x, int y) {
-        for (int row = y; row < y + 50; row++)
-            for (int column = x; column < x + 80; column++)
-                page.bits[row * page.row_bytes + column / 8] &=
-                    static_cast<uint8_t>(~(0x80 >> column % 8));
-    };
-    for (const int x : {120, 204})
-        for (const int y : {120, 174})
-            spot(x, y);
-    spot(480, 400);
-    for (const uint32_t mode : {kTableMode1, kTableMode2}) {
-        const Searched search(page, mode);
-        EXPECT_EQ(search.whites_before, 5);
-        EXPECT_EQ(search.root->nt_head, nullptr);
-        EXPECT_EQ(search.source->white_count, 5);
-    }
-}
-
 TEST(WhiteTables, ARuleShortOfTheBorderDividesCells) {
     DrawnPage page(kWidth, kHeight, kDpi);
     draw_grid(page, 100, 100, 1, 1, 500, 300);
