@@ -79,19 +79,6 @@ bool is_caption(const SectionBlock* s) {
     return (s->sflags & kCaption) != 0;
 }
 
-int bp_count_children(const SectionBlock* section, bool skip_captions) {
-    int count = 0;
-    for (const SectionBlock* s = section->text_head; s != nullptr; s = s->next)
-        count += s->kind != kNoise && !(skip_captions && is_caption(s));
-    for (const SectionBlock* s = section->nt_head; s != nullptr; s = s->next) {
-        if (s->kind == kNoise)
-            count += s->sflags & kDummyGroup ? bp_count_children(s, skip_captions) : 0;
-        else
-            count += s->kind != kUndetermined;
-    }
-    return count;
-}
-
 int count_captions(const SectionBlock* table) {
     int count = 0;
     for (const SectionBlock* s = table->text_head; s != nullptr; s = s->next)
@@ -329,6 +316,23 @@ class Writer {
 };
 
 }  // namespace
+
+int bp_count_children(const SectionBlock* section, bool skip_captions, int* last_order) {
+    int count = 0;
+    const auto add = [&](const SectionBlock* s) {
+        count++;
+        if (last_order != nullptr) *last_order = std::max<int>(*last_order, s->order);
+    };
+    for (const SectionBlock* s = section->text_head; s != nullptr; s = s->next)
+        if (s->kind != kNoise && !(skip_captions && is_caption(s))) add(s);
+    for (const SectionBlock* s = section->nt_head; s != nullptr; s = s->next) {
+        if (s->kind == kNoise)
+            count += s->sflags & kDummyGroup ? bp_count_children(s, skip_captions, last_order) : 0;
+        else if (s->kind != kUndetermined)
+            add(s);
+    }
+    return count;
+}
 
 int bp_LinearizeTree(const SectionBlock* root, uint8_t* buffer, uint32_t capacity) {
     if (capacity < kDaofHeaderSize + kDaofEntrySize) return kBlockListTooLong;

@@ -73,6 +73,10 @@ TEST_F(BlockList, WalksTheTreeInReadingOrder) {
         EXPECT_EQ(get_u16(e), i + 1);
     }
 
+    int last = 0;
+    EXPECT_EQ(bp_count_children(root, true, &last), 4);
+    EXPECT_EQ(last, 3) << "the rule in the noise has a place of its own";
+
     const auto details = [&](int i) { return daof_entry(list.data(), i) + 32; };
     EXPECT_EQ(get_u16(details(0)), 4) << "sections on the page";
     EXPECT_EQ(details(1)[5], 2) << "vertical writing";

@@ -59,6 +59,13 @@ void nontext_classify(uint8_t** map, RectBlock* block, RectBlock* parent,
     }
 }
 
+void nt_class(uint8_t** map, RectBlock* block, const TraceTables& tables) {
+    for (RectBlock *child = block->nt_head, *next; child != nullptr; child = next) {
+        next = child->next;
+        nontext_classify(map, child, block, tables);
+    }
+}
+
 int if_halftone(RectBlock* block) {
     if (block->text_head == nullptr) return 0;
     int children = 0, tiny_ones = 0;

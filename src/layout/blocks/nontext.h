@@ -23,6 +23,8 @@ void text_from_hpic(RectBlock* block, uint8_t** map, const TraceTables& tables);
 /// Classifies a non-text child of the parent that is still undetermined.
 void nontext_classify(uint8_t** map, RectBlock* block, RectBlock* parent,
                       const TraceTables& tables);
+/// The same for every non-text child of a block.
+void nt_class(uint8_t** map, RectBlock* block, const TraceTables& tables);
 /// kHalftone for a block of tiny parts, else 0.
 int if_halftone(RectBlock* block);
 /// Thin lines, straight or slanted, become kSlantedWide or kSlantedTall.

@@ -138,6 +138,29 @@ void regroup_children(RectBlock* container) {
         b->ground_no = container->ground_no;
 }
 
+/// How large recovered text may be, by means in tenths of a pixel. The larger one counts when they
+/// differ by no more than `alike10`.
+Limits recovery_limits(int height10, int width10, int alike10) {
+    const int size10 = std::abs(height10 - width10) <= alike10 ? std::max(height10, width10)
+                                                               : std::min(height10, width10);
+    const auto limit = [&](int font10, int font) {
+        return 3 * size10 / 2 > font10 ? 3 * size10 / 20 : font;
+    };
+    return {limit(settings.HSFONT10, settings.HSFONT), limit(settings.VSFONT10, settings.VSFONT)};
+}
+
+/// Moves a text child of a container to the parent's text or non-text list.
+void recover(RectBlock* block, RectBlock* container, RectBlock* parent, Limits limits, int height10,
+             int width10, uint8_t** map) {
+    if ((block->height <= limits.vertical || block->width <= limits.horizontal) &&
+        if_text(block, height10, width10, map)) {
+        block->kind = kText;
+        transfer_block(1, 1, block, container, parent);
+    } else {
+        text_to_nontext(block, container, parent);
+    }
+}
+
 }  // namespace
 
 void text_discriminate(RectBlock* container, uint8_t** map) {
@@ -231,22 +254,24 @@ void text_recover(RectBlock* parent, RectBlock* container, uint8_t** map) {
         return;
     }
 
-    const int height10 = parent->text_h10, width10 = parent->text_w10;
     constexpr int kAlike10 = 39;
-    const int size10 = std::abs(height10 - width10) <= kAlike10 ? std::max(height10, width10)
-                                                                : std::min(height10, width10);
-    const auto limit = [&](int font10, int font) {
-        return 3 * size10 / 2 > font10 ? 3 * size10 / 20 : font;
-    };
-    const int widest = limit(settings.HSFONT10, settings.HSFONT);
-    const int highest = limit(settings.VSFONT10, settings.VSFONT);
-    while (RectBlock* b = container->text_head) {
-        if ((b->height <= highest || b->width <= widest) && if_text(b, height10, width10, map)) {
-            b->kind = kText;
-            transfer_block(1, 1, b, container, parent);
-        } else {
-            text_to_nontext(b, container, parent);
-        }
+    const int height10 = parent->text_h10, width10 = parent->text_w10;
+    const Limits limits = recovery_limits(height10, width10, kAlike10);
+    while (RectBlock* b = container->text_head)
+        recover(b, container, parent, limits, height10, width10, map);
+}
+
+void big_text_recover(RectBlock* parent, RectBlock* container, uint8_t** map) {
+    constexpr int kAlike10 = 30;
+    const Limits limits = recovery_limits(settings.text_length, settings.text_width, kAlike10);
+    const bool measured = parent->text_h10 != 0;
+    const int height10 = measured ? parent->text_h10 : 10 * limits.horizontal;
+    const int width10 = measured ? parent->text_w10 : 10 * limits.vertical;
+    regroup_children(container);
+    for (RectBlock *b = container->text_head, *next; b != nullptr; b = next) {
+        next = b->next;
+        if (b->height > settings.VSPOINTI || b->width > settings.HSPOINTI)
+            recover(b, container, parent, limits, height10, width10, map);
     }
 }
 

@@ -68,6 +68,14 @@ void bm_init(void* buffer, size_t size, size_t map_limit) {
     arena.red_image_limit = map_limit;
 }
 
+void bm_reset() {
+    Arena fresh;
+    fresh.base = fresh.stack_top = arena.base;
+    fresh.end = fresh.heap_bottom = arena.end;
+    fresh.red_image_limit = arena.red_image_limit;
+    arena = fresh;
+}
+
 void bm_free_allmem() {
     arena = {};
 }

@@ -32,6 +32,8 @@ struct LayoutAbort {
 /// Lays the arena over a buffer (aligned to 8) and makes it current. A page map above `map_limit`
 /// bytes counts as a full arena.
 void bm_init(void* buffer, size_t size, size_t map_limit = SIZE_MAX);
+/// Drops all blocks of the current arena, which stays laid. Harmless without one.
+void bm_reset();
 /// Drops everything. Harmless when there is no arena.
 void bm_free_allmem();
 

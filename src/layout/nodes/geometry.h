@@ -160,14 +160,14 @@ void bbsort_wordoffset(T** array, int n, Key key) {
 }
 
 /// A scratch array of a list's nodes, which the caller gives back with
-/// bm_free_tmpmem(array, count * sizeof(T*)); null for an empty list.
+/// bm_free_tmpmem(array, count * sizeof(T*)); null for an empty list. `take` gives its memory.
 template <class T>
-T** list_to_array(T* head, int* count) {
+T** list_to_array(T* head, int* count, void* (*take)(size_t) = bm_tmpmem_man) {
     *count = 0;
     for (const T* node = head; node != nullptr; node = node->next)
         ++*count;
     if (*count == 0) return nullptr;
-    T** array = static_cast<T**>(bm_tmpmem_man(sizeof(T*) * static_cast<size_t>(*count)));
+    T** array = static_cast<T**>(take(sizeof(T*) * static_cast<size_t>(*count)));
     int i = 0;
     for (T* node = head; node != nullptr; node = node->next)
         array[i++] = node;
@@ -182,15 +182,38 @@ WhiteArea** bbsort_whitelist(WhiteArea* head, int* count, Key key) {
     return array;
 }
 
-/// Sorts a list in place, keeping the order of equal keys.
+/// Arrays that last: they are given back with bm_free_pmem, if at all.
 template <class T, class Key>
-void bbsort_blocklink(List<T> list, Key key) {
+T** hpsort_blocklist(T* head, int* count, Key key) {
+    T** array = list_to_array(head, count, bm_mem_man);
+    if (array != nullptr) hpsort_wordoffset(array, *count, key);
+    return array;
+}
+template <class T, class Key>
+T** hpsort_blocklist2(T* head, int* count, Key key) {
+    T** array = list_to_array(head, count, bm_mem_man);
+    if (array != nullptr) hpsort_wordoffset2(array, *count, key);
+    return array;
+}
+
+/// Sorts a list in place by one of the sorts of arrays.
+template <class T, class Sort>
+void sort_list(List<T> list, Sort sort) {
     int count;
     T** array = list_to_array(list.head, &count);
     if (array == nullptr) return;
-    bbsort_wordoffset(array, count, key);
+    sort(array, count);
     relink(list, array, count);
     bm_free_tmpmem(array, sizeof(T*) * static_cast<size_t>(count));
+}
+/// Keeps the order of equal keys.
+template <class T, class Key>
+void bbsort_blocklink(List<T> list, Key key) {
+    sort_list(list, [&](T** array, int n) { bbsort_wordoffset(array, n, key); });
+}
+template <class T, class Key>
+void hpsort_blocklink(List<T> list, Key key) {
+    sort_list(list, [&](T** array, int n) { hpsort_wordoffset(array, n, key); });
 }
 
 /// Exchange sorts of sections: by top edge, and by right edge from right to left. Not stable.

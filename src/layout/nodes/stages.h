@@ -11,6 +11,8 @@ struct TraceTables;
 
 /// blocks/: moves the text children of a container back to its parent.
 void text_recover(RectBlock* parent, RectBlock* container, uint8_t** map);
+/// blocks/: the same by the character size of the whole page; specks stay in the container.
+void big_text_recover(RectBlock* parent, RectBlock* container, uint8_t** map);
 /// lines/: decides the writing direction of a whole page whose type is automatic.
 int direction_test(RectBlock* root, int total);
 /// sections/: moves a box that frames a text section's other blocks out of it; the number moved.

@@ -1,6 +1,9 @@
 // Makes the records of a section tree.
 #include "layout/order/records.h"
 
+#include <initializer_list>
+
+#include "common/daof.h"
 #include "layout/nodes/arena.h"
 #include "layout/nodes/geometry.h"
 #include "layout/order/predicates.h"
@@ -165,6 +168,16 @@ class RecordMaker {
     size_t made_ = 0;
 };
 
+// The record of a rectangle.
+constexpr size_t kRecordBytes = 64, kRecordBody = 32;
+
+void put_words(std::span<uint8_t> out, size_t at, std::initializer_list<int> words) {
+    for (const int word : words) {
+        put_u16(&out[at], static_cast<uint32_t>(word));
+        at += 2;
+    }
+}
+
 }  // namespace
 
 int ocrCountBLK(const SectionBlock* root) {
@@ -180,6 +193,58 @@ std::span<OrderRecord> ocrConvertBLK(SectionBlock* root, const AreaRect& area,
                     *page);
     maker.add_members(*root, page);
     return maker.made();
+}
+
+void o_countR(const OrderRecord& record, std::span<int, 11> counters) {
+    const auto counter = [&record] {
+        switch (static_cast<int>(record.kind)) {
+            case 13:
+            case 21:
+            case 23:
+                return 0;
+            case 0:
+                return 2;
+            case 31:
+            case 32:
+            case 34:
+            case 35:
+                return 4;
+            case 41:
+                return 5;
+            case 52:
+                return 6;
+            case 51:
+                return 7;
+            case 81:
+            case 82:
+                return 8;
+            case 42:
+                return 9;
+            case 22:
+            case 53:
+            case 54:
+                return 10;
+            default:
+                return 3;
+        }
+    };
+    counters[static_cast<size_t>(counter())]++;
+}
+
+int ocrInitRecX(std::span<uint8_t> out) {
+    if (out.size() < kRecordBytes) return kNoRoomToInit;
+    put_words(out, 0, {0, 0});
+    put_words(out, kRecordBody, {0, 23, 0, 0, 0, 0, kUndecided, 0, 0});
+    return 0;
+}
+
+int ocrKumiRecX(const AreaRect& area, std::span<uint8_t> out, int direction) {
+    if (out.size() < kRecordBytes) return kNoRoomForDirection;
+    put_words(out, 0, {1, 0});
+    put_words(out, kRecordBody, {0, 1, area.x, area.y, area.width, area.height, direction, 0, 0});
+    put_words(out, 54, {0});
+    out[56] = 0;
+    return 0;
 }
 
 }  // namespace nuv::layout

@@ -72,5 +72,17 @@ std::span<OrderRecord> ocrConvertBLK(SectionBlock* root, const AreaRect& area,
 
 /// Measures the character size of every text record, and the writing direction where it is open.
 void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int document_type);
+/// Measures the writing direction alone, and again for larger texts in tables.
+void ocrKumiB(const OcrImage& image, std::span<OrderRecord> records, int document_type);
+
+/// Adds one to the counter of the record's class: 0 kinds 13, 21 and 23, 2 the page, 4 rules,
+/// frames and stroke pictures, 5 tables, 6 pictures, 7 halftones, 8 titles and captions, 9 kind 42,
+/// 10 noise and inner pictures, 3 all others.
+void o_countR(const OrderRecord& record, std::span<int, 11> counters);
+
+// A rectangle and its writing direction as bytes, for hosts. 0, or a code for less than 64 bytes.
+inline constexpr int kNoRoomToInit = 10201, kNoRoomForDirection = 10801;
+int ocrInitRecX(std::span<uint8_t> out);
+int ocrKumiRecX(const AreaRect& area, std::span<uint8_t> out, int direction);
 
 }  // namespace nuv::layout

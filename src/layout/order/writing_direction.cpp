@@ -17,6 +17,12 @@ bool decides(int document_type) {
     return document_type == kHorizontal || document_type == kVertical;
 }
 
+/// Whether a text is looked at again although its direction is known: in a table, cells lead the
+/// earlier verdict astray.
+bool is_doubtful(const OcrImage& image, bool in_table, int height) {
+    return in_table && height >= image.resolution * 15 / 72;  // 15 points
+}
+
 }  // namespace
 
 void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int document_type) {
@@ -36,17 +42,32 @@ void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int documen
     }
 }
 
+void ocrKumiB(const OcrImage& image, std::span<OrderRecord> records, int document_type) {
+    for (OrderRecord& record : records) {
+        const bool open = record.direction == kUndecided;
+        if (!ocrIsSentence(record.kind)) {
+            record.direction = kUndecided;
+        } else if (open && decides(document_type)) {
+            record.direction = static_cast<int16_t>(document_type);
+        } else if (const bool in_table =
+                       record.parent != nullptr && record.parent->kind == RecordKind::kTable;
+                   open || is_doubtful(image, in_table, record.height)) {
+            int direction = open ? kUndecided : kHorizontal, size;
+            ocrImgdirLocal(image, area_of(record), &direction, &size);
+            record.direction = static_cast<int16_t>(direction);
+        }
+    }
+}
+
 void kumi_test(const OcrImage& image, SectionBlock* section, int document_type) {
-    const int least_height = image.resolution * 15 / 72;  // 15 points
     for (SectionBlock* text = section->text_head; text != nullptr; text = text->next) {
         const bool open = text->dir == kUndecided;
         if (open && decides(document_type)) {
             text->dir = static_cast<uint8_t>(document_type);
             continue;
         }
-        // In a table, cells lead the earlier verdict astray.
         const bool in_table = text->parent != nullptr && text->parent->kind == kTable;
-        if (!open && !(in_table && text->height >= least_height)) continue;
+        if (!open && !is_doubtful(image, in_table, text->height)) continue;
         int direction = open ? kUndecided : kHorizontal, size;
         ocrImgdirLocal(image, area_of(*text), &direction, &size);
         // The pixels of a few digits can look like columns, but no vertical line is wider than

@@ -117,6 +117,25 @@ TEST(FirstLevel, RecoversTheTextOfAContainer) {
     }
 }
 
+// The same by the size of the page's text. Specks stay where they are.
+TEST(FirstLevel, RecoversTextByThePagesSize) {
+    DrawnPage page(700, 500, 100);
+    page.fill(20, 200, 22, 480), page.fill(20, 478, 600, 480);
+    draw_letters(page, 60, 220, 4, 2, 14);
+    page.fill(300, 220, 420, 330);
+    page.fill(500, 300, 501, 301);
+    draw_letters(page, 20, 20, 20, 2, 14);
+    TracedPage traced(page);
+    rearrange_rectblock(traced.root);
+    text_discriminate(traced.root, traced.map());
+    RectBlock* container = traced.root->nt_head;
+    ASSERT_NE(container, nullptr);
+    big_text_recover(traced.root, container, traced.map());
+    EXPECT_EQ(count_block(container->text_head), 1);
+    EXPECT_EQ(traced.root->text_count, 48);
+    EXPECT_EQ(traced.root->nt_tail->width, 121) << "the slab";
+}
+
 int code_of(DrawnPage& page) {
     const OpenedPage opened(page);
     const ReducedMap& map = settings.reduce_image;

@@ -39,6 +39,8 @@ TEST(LayoutArena, AcceptsOnlyTheLatestBlockBack) {
     bm_free_pmem(older, 10);
     EXPECT_EQ(code_of([] { bm_mem_man((1 << 12) + 1); }), kArenaFull);
     EXPECT_EQ(bm_mem_man(1 << 12), first) << "everything was given back";
+    bm_reset();
+    EXPECT_EQ(bm_tmpmem_man(1 << 12), first);
 }
 
 TEST(LayoutArena, DropsOutlineNodesTogether) {
@@ -173,6 +175,21 @@ TEST(LayoutSorts, OrderEqualKeysTheirOwnWay) {
     EXPECT_EQ(sorted(four, second), "bdac");
     EXPECT_EQ(sorted(mixed, stable), "bdac");
     EXPECT_EQ(sorted(mixed, first), "bdca");
+}
+
+TEST(LayoutSorts, OfLists) {
+    Arena arena;
+    RectBlock* container = bm_block_rect();
+    for (const int x : {50, 10, 30})
+        add_rectblock(1, block_at(x, x + 5, 100 - x), container);
+    int count;
+    RectBlock** by_x = hpsort_blocklist(container->text_head, &count, &RectBlock::x0);
+    RectBlock** by_y = hpsort_blocklist2(container->text_head, &count, &RectBlock::y0);
+    ASSERT_EQ(count, 3);
+    hpsort_blocklink(container->texts(), &RectBlock::x0);
+    EXPECT_EQ(nodes(container->texts()), std::vector(by_x, by_x + 3));
+    EXPECT_EQ(by_x[0], by_y[2]);
+    EXPECT_EQ(by_x[0]->x0, 10);
 }
 
 TEST(LayoutGeometry, SharesRoundAndNeverVanish) {

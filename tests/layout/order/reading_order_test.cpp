@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -255,6 +256,44 @@ TEST_F(Records, LearnSizeAndDirectionFromThePixels) {
             EXPECT_EQ(records[i].size_value, kSizes[i]) << i;
         }
     }
+}
+
+// The direction alone; a decided one is kept, but for larger text in tables.
+TEST_F(Records, LearnTheirDirectionAgainInTables) {
+    constexpr Rect kTall{500, 649, 0, 399}, kLow{500, 649, 0, 60}, kBlank{0, 399, 600, 800};
+    draw_bars(page.drawn, kTall, kVertical);
+    page.text(page.root, kTall)->dir = kUndecided;
+    page.text(page.root, kTall)->dir = kHorizontal;
+    SectionBlock* table = page.other(page.root, kTable, {0, 999, 0, 999});
+    for (const Rect& rect : {kTall, kLow})
+        page.text(table, rect)->dir = kHorizontal;
+    page.text(table, kBlank)->dir = kVertical;
+    for (const int document_type : {2, 0}) {
+        const auto records = convert();
+        ocrKumiB(page.image, records, document_type);
+        std::vector<int> directions;
+        for (const OrderRecord& record : records)
+            directions.push_back(record.direction);
+        EXPECT_EQ(directions, (std::vector<int>{2, document_type == 2, 0, 2, 1, 0, 0}));
+    }
+    std::array<int, 11> counters{};
+    for (const OrderRecord& record : convert())
+        o_countR(record, counters);
+    EXPECT_EQ(counters, (std::array<int, 11>{0, 0, 1, 5, 0, 1}));
+}
+
+TEST(DirectionRecord, HoldsARectangle) {
+    std::array<uint8_t, 64> bytes;
+    bytes.fill(9);
+    const std::span<uint8_t> all(bytes);
+    EXPECT_EQ(ocrInitRecX(all.first(63)), 10201);
+    EXPECT_EQ(ocrKumiRecX({}, all.first(63), 0), 10801);
+    EXPECT_EQ(ocrInitRecX(all), 0);
+    EXPECT_EQ((std::array{bytes[0], bytes[4], bytes[34], bytes[44], bytes[50]}),
+              (std::array<uint8_t, 5>{0, 9, 23, 2, 9}));
+    EXPECT_EQ(ocrKumiRecX({0x102, 3, 4, 5}, all, 1), 0);
+    EXPECT_EQ((std::array{bytes[0], bytes[34], bytes[36], bytes[37], bytes[42], bytes[44]}),
+              (std::array<uint8_t, 6>{1, 1, 2, 1, 5, 1}));
 }
 
 TEST_F(Records, SectionsSettleTheirDirection) {
