@@ -9,20 +9,9 @@
 
 namespace {
 
-/// The A4 page in dark blue on light yellow.
-std::vector<uint8_t> colour_page(const nuv::bench::Page& a4) {
-    constexpr int kInk[] = {90, 30, 20}, kPaper[] = {200, 245, 250};
-    std::vector<uint8_t> pixels;
-    pixels.reserve(3 * a4.gray.size());
-    for (const int level : a4.gray)
-        for (int c = 0; c < 3; ++c)
-            pixels.push_back(uint8_t(kInk[c] + (kPaper[c] - kInk[c]) * level / 255));
-    return pixels;
-}
-
 void compact_page(benchmark::State& state) {
     const nuv::bench::Page& a4 = nuv::bench::a4_page(300);
-    const std::vector<uint8_t> scan = colour_page(a4);
+    const std::vector<uint8_t> scan = nuv::bench::colour_pixels(a4);
     NUVC_modeset(2, 0);
     nuv::ModeTable mode = nuv::nuvcv2_mode;
     mode[nuv::kModeProcessing] = nuv::kProcessSecondPass;

@@ -86,4 +86,14 @@ const Page& a4_page(int dpi) {
     return found != pages.end() ? found->second : pages.emplace(dpi, make_page(dpi)).first->second;
 }
 
+std::vector<uint8_t> colour_pixels(const Page& page) {
+    constexpr int kInk[] = {90, 30, 20}, kPaper[] = {200, 245, 250};
+    std::vector<uint8_t> pixels;
+    pixels.reserve(3 * page.gray.size());
+    for (const int level : page.gray)
+        for (int c = 0; c < 3; ++c)
+            pixels.push_back(uint8_t(kInk[c] + (kPaper[c] - kInk[c]) * level / 255));
+    return pixels;
+}
+
 }  // namespace nuv::bench

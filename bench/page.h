@@ -16,4 +16,7 @@ struct Page {
 /// The page at 300 or 600 dots per inch; made once.
 const Page& a4_page(int dpi);
 
+/// A page's pixels in blue, green and red: dark blue ink on light yellow paper.
+std::vector<uint8_t> colour_pixels(const Page& page);
+
 }  // namespace nuv::bench

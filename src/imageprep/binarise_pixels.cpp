@@ -5,7 +5,10 @@
 #include "imageprep/binarise_pixels.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 
+#include "common/lanes.h"
 #include "imageprep/bit_words.h"
 
 namespace nuv {
@@ -39,9 +42,33 @@ class ByteCounter {
     Histogram counts_[4]{};
 };
 
+/// Little-endian.
+uint32_t pixel_word(const uint8_t* bgr) {
+    uint32_t word;
+    std::memcpy(&word, bgr, sizeof word);
+    return std::endian::native == std::endian::big ? __builtin_bswap32(word) : word;
+}
+
+/// The brightness of four pixels, as RGB2Br has it. Reads 13 bytes.
+I32x4 four_grays(const uint8_t* bgr) {
+    constexpr I16x8 kBlueRed = {29, 77, 29, 77, 29, 77, 29, 77};
+    constexpr I16x8 kGreen = {150, 0, 150, 0, 150, 0, 150, 0};
+    const U32x4 words = {pixel_word(bgr), pixel_word(bgr + 3), pixel_word(bgr + 6),
+                         pixel_word(bgr + 9)};
+    return (pair_products(std::bit_cast<I16x8>(words & 0xFF00FF), kBlueRed) +
+            pair_products(std::bit_cast<I16x8>(words >> 8 & 0xFF), kGreen)) >>
+           8;
+}
+
 void to_gray(const uint8_t* bgr, uint8_t* gray, int32_t count) {
-    for (int32_t i = 0; i < count; ++i)
-        gray[i] = RGB2Br(bgr + 3 * i);
+    int32_t i = 0;
+    for (; i + 16 < count; i += 16, bgr += 48) {
+        store_lanes(gray + i,
+                    narrowed_to_bytes(narrowed(four_grays(bgr), four_grays(bgr + 12)),
+                                      narrowed(four_grays(bgr + 24), four_grays(bgr + 36))));
+    }
+    for (; i < count; ++i, bgr += 3)
+        gray[i] = RGB2Br(bgr);
 }
 
 /// Calls step(first column, gray bytes, count) for each stretch of a 24-bit window's row.

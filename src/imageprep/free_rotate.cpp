@@ -14,9 +14,11 @@
 #include "imageprep/free_rotate.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 
+#include "common/lanes.h"
 #include "imageprep/bit_words.h"
 
 namespace nuv {
@@ -308,24 +310,71 @@ Weights weights(int64_t u, int64_t v, bool last_column, bool last_row) {
             (fx * fy) >> 15};
 }
 
+/// The pixel at a sample anywhere in the window.
+template <int kBytes>
+void mix_pixels(const ImageWindow& source, uint8_t* out, const Sample& s) {
+    const int64_t x1 = source.x + source.width - 1, y1 = source.y + source.height - 1;
+    // Positions just before the first column or row belong to it.
+    const int64_t column = std::max<int64_t>(s.u >> 15, 0), row = std::max<int64_t>(s.v >> 15, 0);
+    const bool last_column = column == x1, last_row = row == y1;
+    const Weights w = weights(s.u, s.v, last_column, last_row);
+    const uint8_t* top = row_of(source, row) + column * kBytes;
+    const uint8_t* bottom = last_row ? top : top + source.bytes_per_line;
+    const int right = last_column ? 0 : kBytes;
+    for (int i = 0; i < kBytes; i++) {
+        out[i] =
+            static_cast<uint8_t>((top[i] * w.top_left + top[right + i] * w.top_right +
+                                  bottom[i] * w.bottom_left + bottom[right + i] * w.bottom_right) >>
+                                 15);
+    }
+}
+
 template <int kBytes>
 void paint_bilinear(const ImageWindow& source, uint8_t* out, int count, Sample s) {
-    const int64_t x1 = source.x + source.width - 1, y1 = source.y + source.height - 1;
-    for (; count > 0; count--, out += kBytes, s.u += s.du, s.v += s.dv) {
-        // Positions just before the first column or row belong to it.
-        const int64_t column = std::max<int64_t>(s.u >> 15, 0),
-                      row = std::max<int64_t>(s.v >> 15, 0);
-        const bool last_column = column == x1, last_row = row == y1;
-        const Weights w = weights(s.u, s.v, last_column, last_row);
-        const uint8_t* top = row_of(source, row) + column * kBytes;
-        const uint8_t* bottom = last_row ? top : top + source.bytes_per_line;
-        const int right = last_column ? 0 : kBytes;
-        for (int i = 0; i < kBytes; i++) {
-            out[i] = static_cast<uint8_t>((top[i] * w.top_left + top[right + i] * w.top_right +
-                                           bottom[i] * w.bottom_left +
-                                           bottom[right + i] * w.bottom_right) >>
-                                          15);
+    for (; count > 0; count--, out += kBytes, s.u += s.du, s.v += s.dv)
+        mix_pixels<kBytes>(source, out, s);
+}
+
+/// The weights of two pixels side by side, for each colour. A weight of 1.0 doesn't fit 16 bits,
+/// so they are negative.
+I16x8 negative_weights(int left, int right) {
+    const uint32_t pair =
+        static_cast<uint16_t>(-left) | static_cast<uint32_t>(static_cast<uint16_t>(-right)) << 16;
+    return std::bit_cast<I16x8>(U32x4{pair, pair, pair, pair});
+}
+
+/// The colours of a 24-bit pixel and of its right neighbour in turn. Reads 7 bytes.
+I16x8 colours_of_two(const uint8_t* pixel) {
+    uint32_t left, right;
+    std::memcpy(&left, pixel, sizeof left);
+    std::memcpy(&right, pixel + 3, sizeof right);
+    const U8x16 both = interleaved_low(std::bit_cast<U8x16>(U32x4{left, 0, 0, 0}),
+                                       std::bit_cast<U8x16>(U32x4{right, 0, 0, 0}));
+    return std::bit_cast<I16x8>(interleaved_low(both, U8x16{}));
+}
+
+/// The same for colour, with all three at once wherever the window goes on by two columns and a
+/// row.
+template <>
+void paint_bilinear<3>(const ImageWindow& source, uint8_t* out, int count, Sample s) {
+    const int64_t inner_columns = source.x + source.width - 2;
+    const int64_t inner_rows = source.y + source.height - 1;
+    for (; count > 0; count--, out += 3, s.u += s.du, s.v += s.dv) {
+        const int64_t column = s.u >> 15, row = s.v >> 15;
+        if (column < 0 || column >= inner_columns || row < 0 || row >= inner_rows) {
+            mix_pixels<3>(source, out, s);
+            continue;
         }
+        const Weights w = weights(s.u, s.v, false, false);
+        const uint8_t* top = row_of(source, row) + column * 3;
+        __builtin_prefetch(top + 2 * source.bytes_per_line);  // of the next row that is painted
+        const I32x4 sums =
+            pair_products(colours_of_two(top), negative_weights(w.top_left, w.top_right)) +
+            pair_products(colours_of_two(top + source.bytes_per_line),
+                          negative_weights(w.bottom_left, w.bottom_right));
+        const I16x8 colours = narrowed(-sums >> 15, I32x4{});
+        const auto pixel = std::bit_cast<U32x4>(narrowed_to_bytes(colours, colours))[0];
+        std::memcpy(out, &pixel, count > 1 ? 4 : 3);  // the next pixel paints the fourth byte over
     }
 }
 
