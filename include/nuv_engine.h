@@ -133,9 +133,9 @@ typedef int (*NuvAsianRecognition)(const NuvBlockRect* block, NuvAsianOutput* ou
  *
  * The two for the spell check may be missing. So may the three of the page interface
  * (InitImagePage, NewRecognizeAreaRawBitmap, EndImagePage), which give the page once and then only
- * its blocks. An engine without them gets blocks over 2700 by 6000 pixels on an image of half or a quarter of the
- * size, and other blocks of a page over 6000 pixels high on an image that is just as high as they
- * are.
+ * its blocks. An engine without them gets blocks over 2700 by 6000 pixels on an image of half or a
+ * quarter of the size, and other blocks of a page over 6000 pixels high on an image that is just as
+ * high as they are.
  *
  * The group is the region of nuv.h: 1 Western, 2 Central, 4 Baltic, 5 Cyrillic, 7 Greek, 9 Turkish.
  * In `languages` bits 0 and 1 (letters and digits that all share) are always set. Bit 31 is clear

@@ -71,7 +71,8 @@ int64_t count_black(const TBM& image, const AreaRect& r) {
 
 int KRJlib_swap8x3img(const TBM& image) {
     constexpr uint32_t kIgnoredTypeBits = 0x00FF0000;
-    if ((image.type & ~kIgnoredTypeBits) != kTypeColour) return -113;
+    constexpr int kNotColour = -113;
+    if ((image.type & ~kIgnoredTypeBits) != kTypeColour) return kNotColour;
     for (int y = 0; y < image.height; ++y) {
         uint8_t* pixel = row_start(pixels(image), image.bytes_per_line, y);
         for (int x = 0; x < image.width; ++x, pixel += 3)

@@ -1,6 +1,8 @@
 // Operations on rectangles of 1-bit images and on whole pixels.
 #pragma once
 
+#include <algorithm>
+
 #include "common/image.h"
 
 namespace nuv {
@@ -10,6 +12,18 @@ namespace nuv {
 struct CutOrigin {
     int x = 0, y = 0;
 };
+
+/// Whether two rectangles have a pixel in common.
+constexpr bool overlap(const AreaRect& a, const AreaRect& b) {
+    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
+           b.y < a.y + a.height;
+}
+/// The pixels that two rectangles have in common; width or height is below 1 when there are none.
+constexpr AreaRect common_part(const AreaRect& a, const AreaRect& b) {
+    const int x = std::max(a.x, b.x), y = std::max(a.y, b.y);
+    return {x, y, std::min(a.x + a.width, b.x + b.width) - x,
+            std::min(a.y + a.height, b.y + b.height) - y};
+}
 
 /// Copies a rectangle of a 1-bit page into the same place of another, or of a cut-out.
 void KRJlib_CopyBWRect(const TBM& source, uint8_t* destination, int32_t destination_bytes_per_line,

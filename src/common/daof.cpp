@@ -1,7 +1,19 @@
-// Growing an analysis record: room at its end, the end of a block's item chain, the placeholder.
+// Beginning an analysis record, and growing it: room at its end, the end of a block's item chain.
 #include "common/daof.h"
 
+#include "common/results.h"
+
 namespace nuv {
+
+void begin_daof(uint8_t* record, uint32_t entries, int width, int height, int resolution) {
+    const uint32_t size = kDaofHeaderSize + kDaofEntrySize * entries;
+    std::memset(record, 0, size);
+    put_u32(record, size);
+    put_u16(record + 4, entries);
+    put_u16(record + 6, static_cast<uint32_t>(width));
+    put_u16(record + 8, static_cast<uint32_t>(height));
+    put_u16(record + 10, static_cast<uint32_t>(resolution));
+}
 
 uint8_t* daof_chain_end(uint8_t* record, uint8_t* entry) {
     uint8_t* link = entry + 24;
@@ -25,16 +37,9 @@ uint8_t* incDAOF(uint8_t* record, uint32_t capacity, int32_t n, uint8_t* offset,
 }
 
 int KZ_spmakedummyDAOF(const TBM& image, uint8_t* record, uint32_t capacity) {
-    constexpr uint32_t size = kDaofHeaderSize + kDaofEntrySize;
-    if (image.x_res != image.y_res) return -104;
-    if (capacity < size) return -101;
-
-    std::memset(record, 0, size);
-    put_u32(record, size);
-    put_u16(record + 4, 1);
-    put_u16(record + 6, image.width);
-    put_u16(record + 8, image.height);
-    put_u16(record + 10, image.x_res);
+    if (image.x_res != image.y_res) return kBadArgument;
+    if (capacity < kDaofHeaderSize + kDaofEntrySize) return kBufferTooSmall;
+    begin_daof(record, 1, image.width, image.height, image.x_res);
     return 0;
 }
 

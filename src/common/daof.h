@@ -59,6 +59,11 @@ inline constexpr uint32_t kObjectBitmap = 258;
 inline constexpr uint32_t kObjectEmpty = 0xFFFFFFFF;
 /// The shortest header of a page bitmap; 4 bytes more hold x and y resolutions that differ.
 inline constexpr uint32_t kPageBitmapHeaderSize = 20;
+/// How a page bitmap is compressed, and what its pixels are.
+inline constexpr uint32_t kStoredRaw = 0, kStoredMmr = 1, kStoredFlate = 2, kStoredJpeg = 3;
+inline constexpr uint32_t kPixelsDirect = 0, kPixelsBilevel = 1, kPixelsPalette = 2;
+/// Whether there are page bitmaps with this combination.
+bool bitmap_form_known(uint32_t bits, uint32_t compression, uint32_t pixels);
 
 /// Total size of a one-page container image.
 inline uint32_t nuvpage_size(const uint8_t* page) {
@@ -98,6 +103,15 @@ inline constexpr uint32_t kItemMask = 18;    // image with a palette; 274 is rea
 inline constexpr uint32_t kItemImage = 258;  // image without one; 2 is read the same way
 inline constexpr uint32_t kItemMaskOld = 274;
 inline constexpr uint32_t kItemImageOld = 2;
+
+// Image items: how the pixels are compressed, where an image without a palette has them, and where
+// the others have their palette.
+inline constexpr uint32_t kImageRaw = 0, kImageMmr = 1, kImageFlate = 4, kImageJpeg = 40;
+inline constexpr uint32_t kImageHeaderSize = 16;
+inline constexpr uint32_t kImagePalette = 36;
+inline constexpr uint32_t kPaletteCapacity = 256;
+/// Order of the bytes of a palette's colours: blue or red first.
+inline constexpr uint16_t kOrderBgr = 5, kOrderRgb = 6;
 
 inline bool is_text_kind(uint16_t kind) {
     return kind >= kBlockText && kind <= kBlockCaption;
@@ -144,9 +158,6 @@ inline void set_entry_direction(uint8_t* entry, uint8_t direction) {
     entry[37] = direction;
 }
 inline constexpr uint8_t kOcrFailed = 1, kOcrDone = 2;
-inline uint8_t entry_ocr_state(const uint8_t* entry) {
-    return entry[38];
-}
 inline void set_entry_ocr_state(uint8_t* entry, uint8_t state) {
     entry[38] = state;
 }
@@ -177,6 +188,9 @@ template <typename Byte>
 Byte* item_data(Byte* record, const uint8_t* item) {
     return record + get_u32(item + 4);
 }
+
+/// Begins a record of a page with this many empty entries.
+void begin_daof(uint8_t* record, uint32_t entries, int width, int height, int resolution);
 
 /// The link word at which the block's next item is to be chained: hand it to incDAOF as `offset`.
 uint8_t* daof_chain_end(uint8_t* record, uint8_t* entry);

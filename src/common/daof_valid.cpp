@@ -32,8 +32,6 @@ class WordMap {
 };
 
 constexpr uint32_t kShortestImage = 24;  // what the PDF writer wants of the shortest image
-constexpr uint32_t kMaskPalette = 36;    // offset of the palette; pixels count from here too
-constexpr uint16_t kImageRaw = 0, kImageMmr = 1, kImageFlate = 4, kImageJpeg = 40;
 
 /// Size, x, bytes per line, height, kind at 10, resolution at 12, compression at 14, pixels at 16.
 bool plain_image_valid(const uint8_t* image, uint32_t size) {
@@ -56,7 +54,7 @@ bool plain_image_valid(const uint8_t* image, uint32_t size) {
 /// As above, then at 20 the distance from the palette to the pixels, at 24 the palette's count, its
 /// byte order (5 or 6) and its capacity (always 256); 3 bytes an entry.
 bool palette_image_valid(const uint8_t* image, uint32_t size) {
-    if (size < kMaskPalette) return false;
+    if (size < kImagePalette) return false;
     const uint16_t kind = get_u16(image + 10);
     const uint16_t compression = get_u16(image + 14);
     const uint16_t order = get_u16(image + 26);
@@ -70,8 +68,9 @@ bool palette_image_valid(const uint8_t* image, uint32_t size) {
     } else {
         return false;
     }
-    if ((order != 5 && order != 6) || get_u16(image + 28) != 256) return false;
-    const uint32_t room = size - kMaskPalette;
+    if ((order != kOrderBgr && order != kOrderRgb) || get_u16(image + 28) != kPaletteCapacity)
+        return false;
+    const uint32_t room = size - kImagePalette;
     return entries * 3 <= room && get_u32(image + 20) <= room;
 }
 
@@ -111,48 +110,44 @@ bool page_bitmap_valid(const uint8_t* bitmap, uint32_t room, ImageForms forms) {
     if (size > room || header < kPageBitmapHeaderSize || header > size) return false;
     if (forms == ImageForms::kAny) return true;
 
-    enum { kRaw, kMmr, kFlate, kJpeg };
-    enum { kDirect, kBilevel, kPalette };
-    const uint16_t bits = get_u16(bitmap + 10);
-    const uint16_t compression = get_u16(bitmap + 14);
-    const uint16_t colour = get_u16(bitmap + 16);
-    const bool raw_or_flate = compression == kRaw || compression == kFlate;
-    bool known = false;
-    switch (bits) {
-        case 0:  // one colour for the whole page, and no pixels
-            known = colour == kPalette && compression == kRaw;
-            break;
-        case 1:
-            known = colour == kBilevel ? raw_or_flate || compression == kMmr
-                                       : colour == kPalette && compression == kRaw;
-            break;
-        case 4:
-            known = colour == kPalette && raw_or_flate;
-            break;
-        case 8:
-            known = colour == kDirect ? raw_or_flate || compression == kJpeg
-                                      : colour == kPalette && raw_or_flate;
-            break;
-        case 24:
-            known = colour == kDirect && (raw_or_flate || compression == kJpeg);
-            break;
-        default:
-            break;
-    }
-    if (!known) return false;
+    const uint32_t bits = get_u16(bitmap + 10);
+    const uint32_t compression = get_u16(bitmap + 14);
+    const uint32_t form = get_u16(bitmap + 16);
+    if (!bitmap_form_known(bits, compression, form)) return false;
 
     uint64_t needed = header;
-    if (colour == kPalette) {
+    if (form == kPixelsPalette) {
         const uint32_t full = 1u << bits, count = get_u16(bitmap + 18);
         if (count > full) return false;
         needed += 4 * (count ? count : full);
     }
-    if (compression == kRaw)
-        needed += uint64_t{get_u16(bitmap + 8)} * packed_row_bytes(get_u16(bitmap + 6), bits);
+    if (compression == kStoredRaw)
+        needed += uint64_t{get_u16(bitmap + 8)} *
+                  packed_row_bytes(get_u16(bitmap + 6), static_cast<int>(bits));
     return needed <= size;
 }
 
 }  // namespace
+
+bool bitmap_form_known(uint32_t bits, uint32_t compression, uint32_t pixels) {
+    const bool raw_or_flate = compression == kStoredRaw || compression == kStoredFlate;
+    switch (bits) {
+        case 0:  // one colour for the whole page, and no pixels
+            return pixels == kPixelsPalette && compression == kStoredRaw;
+        case 1:
+            return pixels == kPixelsBilevel ? raw_or_flate || compression == kStoredMmr
+                                            : pixels == kPixelsPalette && compression == kStoredRaw;
+        case 4:
+            return pixels == kPixelsPalette && raw_or_flate;
+        case 8:
+            return pixels == kPixelsDirect ? raw_or_flate || compression == kStoredJpeg
+                                           : pixels == kPixelsPalette && raw_or_flate;
+        case 24:
+            return pixels == kPixelsDirect && (raw_or_flate || compression == kStoredJpeg);
+        default:
+            return false;
+    }
+}
 
 bool recognition_valid(const uint8_t* text, uint32_t size) {
     if (size < kRecognitionHeaderSize) return false;

@@ -4,6 +4,7 @@
 
 #include "common/results.h"
 #include "compact/items.h"
+#include "compact/raster.h"
 
 namespace nuv {
 
@@ -20,15 +21,7 @@ int setBackGroundImage(uint8_t* record, uint32_t capacity, const RBM& colour,
     uint8_t* page = daof_entry(record, 0);
     if (get_u16(page) != kPageId && entry_kind(page) != kBlockGround) return kNoPageEntry;
     if (colour.kind != kKindGray && colour.kind != kKindColour) return kBadArgument;
-    const TBM whole{colour.data,
-                    colour.bytes_per_line,
-                    colour.width,
-                    colour.height,
-                    colour.resolution,
-                    colour.resolution,
-                    colour.kind == kKindGray ? kTypeGray : kTypeColour,
-                    0,
-                    nullptr};
+    const TBM whole = page_of(colour);
 
     // Of a page that was analysed only in part, the entry has that area; but it places the image.
     set_entry_rect(page, {0, 0, get_u16(record + 6), get_u16(record + 8)});

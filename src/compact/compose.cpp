@@ -5,7 +5,6 @@
 // it sees the cleaned 1-bit page. When any of this fails, the record is begun anew with the page as
 // its only block: the background alone, with its text still in it, is a whole page too.
 #include <algorithm>
-#include <cstring>
 
 #include "common/daof.h"
 #include "common/results.h"
@@ -33,14 +32,8 @@ void for_each_text_block(uint8_t* record, Visit visit) {
 }
 
 int dummyDAOF(const RBM& page, uint8_t* record, uint32_t capacity) {
-    constexpr uint32_t kSize = kDaofHeaderSize + kDaofEntrySize;
-    if (capacity <= kSize) return kBufferTooSmall;
-    std::memset(record, 0, kSize);
-    put_u32(record, kSize);
-    put_u16(record + 4, 1);
-    put_u16(record + 6, static_cast<uint32_t>(page.width));
-    put_u16(record + 8, static_cast<uint32_t>(page.height));
-    put_u16(record + 10, static_cast<uint32_t>(page.resolution));
+    if (capacity <= kDaofHeaderSize + kDaofEntrySize) return kBufferTooSmall;
+    begin_daof(record, 1, page.width, page.height, page.resolution);
     record[12] = 3;
     uint8_t* root = daof_entry(record, 0);
     put_u16(root, 1);

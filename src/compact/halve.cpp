@@ -6,6 +6,7 @@
 
 #include "common/results.h"
 #include "compact/background.h"
+#include "compact/raster.h"
 #include "compress/adapters.h"
 
 namespace nuv {
@@ -84,18 +85,13 @@ int KZ_linearzoom(const RBM& source, RBM* result, ByteBlock* own, int resolution
 
 int KZ_TBMlinearzoom(const TBM& source, TBM* result, ByteBlock* own, int resolution,
                      bool in_place) {
-    const bool colour = source.type == kTypeColour || source.type == kTypeUnconverted;
-    if (!colour && source.type != kTypeGray) return kBadArgument;
-    const RBM page{pixels(source), source.bytes_per_line, source.width,
-                   source.height,  source.x_res,          colour ? kKindColour : kKindGray};
+    if (source.type != kTypeGray && source.type != kTypeColour && source.type != kTypeUnconverted)
+        return kBadArgument;
     RBM zoomed;
-    const int status = KZ_linearzoom(page, &zoomed, own, resolution, in_place);
+    const int status = KZ_linearzoom(raster_of(source), &zoomed, own, resolution, in_place);
     if (status != 0) return status;
-    *result = {zoomed.data,  zoomed.bytes_per_line,
-               zoomed.width, zoomed.height,
-               resolution,   resolution,
-               source.type,  0,
-               nullptr};
+    *result = page_of(zoomed);
+    result->type = source.type;
     return 0;
 }
 

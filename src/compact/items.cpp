@@ -12,8 +12,6 @@ constexpr int kMmrFailed = -397;
 constexpr int kJpegNotWritten = -103;
 
 constexpr uint16_t kBilevelWithPalette = 129;
-constexpr uint16_t kCompressedMmr = 1, kCompressedJpeg = 40;
-constexpr uint32_t kMaskPalette = 36;
 
 }  // namespace
 
@@ -30,13 +28,13 @@ void write_mask_header(uint8_t* data, const MaskHeader& header) {
     put_u16(data + 8, static_cast<uint32_t>(header.height));
     put_u16(data + 10, kBilevelWithPalette);
     put_u16(data + 12, static_cast<uint32_t>(header.resolution));
-    put_u16(data + 14, kCompressedMmr);
-    put_u32(data + 20, kMaskHeaderSize - kMaskPalette);
+    put_u16(data + 14, kImageMmr);
+    put_u32(data + 20, kMaskHeaderSize - kImagePalette);
     put_u16(data + 24, 2);
     put_u16(data + 26, header.order);
-    put_u16(data + 28, 256);
+    put_u16(data + 28, kPaletteCapacity);
     const Rgb c = header.colour;
-    uint8_t* painted = data + kMaskPalette + 3;
+    uint8_t* painted = data + kImagePalette + 3;
     painted[0] = header.order == kOrderBgr ? c.b : c.r;
     painted[1] = c.g;
     painted[2] = header.order == kOrderBgr ? c.r : c.b;
@@ -104,7 +102,7 @@ int addImageJPEG(uint8_t* record, uint32_t capacity, uint8_t* item, const TBM& i
     put_u16(data + 8, static_cast<uint32_t>(image.height));
     put_u16(data + 10, gray ? kKindGray : kKindColour);
     put_u16(data + 12, static_cast<uint32_t>(image.x_res));
-    put_u16(data + 14, kCompressedJpeg);
+    put_u16(data + 14, kImageJpeg);
     finish_item(record, item, kItemImage, kImageHeaderSize + size);
     return 0;
 }

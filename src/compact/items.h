@@ -87,8 +87,6 @@ void text2picblock(uint8_t* entry);
 
 inline constexpr uint32_t kPaletteHeaderSize = 20;
 inline constexpr uint32_t kMostTextColours = 8;
-/// Order of the bytes of a stored colour.
-inline constexpr uint16_t kOrderBgr = 5, kOrderRgb = 6;
 
 /// Bytes that the colours of a palette take, filler included.
 constexpr uint32_t palette_bytes(uint32_t colours) {
@@ -98,7 +96,6 @@ constexpr uint32_t palette_bytes(uint32_t colours) {
 // ---- Images.
 
 inline constexpr uint32_t kMaskHeaderSize = 44;
-inline constexpr uint32_t kImageHeaderSize = 16;
 
 /// The first 44 bytes of a mask whose MMR data takes `mmr_size` bytes. `colour` is written in the
 /// order given.

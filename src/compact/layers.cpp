@@ -152,15 +152,9 @@ int write_record(uint8_t* record, uint32_t capacity, ColInfo& info, const RBM& n
     const ColourCell& paper = info.cells[info.groups[0]];
     const bool has_paper_entry = !near_white(paper);
     const uint32_t entries = static_cast<uint32_t>(info.groups.size()) - !has_paper_entry;
-    const uint32_t head = kDaofHeaderSize + kDaofEntrySize * entries;
-    if (head > capacity) return kBufferTooSmall;
+    if (kDaofHeaderSize + kDaofEntrySize * entries > capacity) return kBufferTooSmall;
 
-    std::memset(record, 0, head);
-    put_u32(record, head);
-    put_u16(record + 4, entries);
-    put_u16(record + 6, static_cast<uint32_t>(numbers.width));
-    put_u16(record + 8, static_cast<uint32_t>(numbers.height));
-    put_u16(record + 10, static_cast<uint32_t>(numbers.resolution));
+    begin_daof(record, entries, numbers.width, numbers.height, numbers.resolution);
     uint8_t* entry = daof_entry(record, 0);
     if (has_paper_entry) {
         set_entry_rect(entry, {0, 0, numbers.width, numbers.height});

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "compact/items.h"
+#include "compact/raster.h"
 #include "compress/adapters.h"
 
 namespace nuv {
@@ -214,12 +215,10 @@ bool has_clear_cells(const Span& s, int pieces) {
 
 /// A colour page given as a TBM; false for other types.
 bool as_colour_raster(const TBM& image, RBM* raster) {
-    const bool gray = image.type == kTypeGray;
-    if (!gray && image.type != kTypeColour && image.type != kTypeRgb &&
+    if (image.type != kTypeGray && image.type != kTypeColour && image.type != kTypeRgb &&
         image.type != kTypeUnconverted)
         return false;
-    *raster = {pixels(image), image.bytes_per_line, image.width,
-               image.height,  image.x_res,          gray ? kKindGray : kKindColour};
+    *raster = raster_of(image);
     return true;
 }
 

@@ -1,10 +1,24 @@
-// 1-bit rectangles of raster records: made, copied and cleared.
+// Raster records from page images and back, and their 1-bit rectangles: made, copied and cleared.
 #pragma once
 
 #include "common/bitrect.h"
 #include "common/image.h"
 
 namespace nuv {
+
+/// Over the pixels of a 1-bit, gray or 24-bit page with one resolution.
+inline RBM raster_of(const TBM& image) {
+    const uint32_t kind = image.type == kTypeBilevel ? kKindBilevel
+                          : image.type == kTypeGray  ? kKindGray
+                                                     : kKindColour;
+    return {pixels(image), image.bytes_per_line, image.width, image.height, image.x_res, kind};
+}
+inline TBM page_of(const RBM& raster) {
+    TBM image = bilevel_tbm(ocr_image(raster));
+    if (raster.kind == kKindGray) image.type = kTypeGray;
+    if (raster.kind == kKindColour) image.type = kTypeColour;
+    return image;
+}
 
 /// A raster with pixels of its own; without any (`pixels` is null) when there was no memory.
 struct OwnRaster {

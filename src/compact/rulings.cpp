@@ -28,23 +28,16 @@ AreaRect scaled(const AreaRect& r, int scale) {
     return {r.x * scale, r.y * scale, r.width * scale, r.height * scale};
 }
 
-/// The part of `r` inside `limits`; a rectangle without pixels when there is none.
-AreaRect clipped(const AreaRect& r, const AreaRect& limits) {
-    const int x = std::max(r.x, limits.x), y = std::max(r.y, limits.y);
-    return {x, y, std::min(r.x + r.width, limits.x + limits.width) - x,
-            std::min(r.y + r.height, limits.y + limits.height) - y};
-}
-
 /// Cuts a table's rulings out of a page of `scale` times the record's resolution.
 OwnRaster cut_rulings(const RBM& page, const TreeLeaf& leaf, int scale, const NrObj* specks) {
     const AreaRect table =
-        clipped(scaled(entry_rect(leaf.entry), scale), {0, 0, page.width, page.height});
+        common_part(scaled(entry_rect(leaf.entry), scale), {0, 0, page.width, page.height});
     OwnRaster cut = rbm_duplicate(page, table, scale);
     if (!cut.pixels) return cut;
 
     // Blocks may reach out of their table.
     const auto clear = [&](const TreeLeaf* block) {
-        AreaRect r = clipped(scaled(entry_rect(block->entry), scale), table);
+        AreaRect r = common_part(scaled(entry_rect(block->entry), scale), table);
         r.x -= cut.origin.x, r.y -= cut.origin.y;
         rbm_erasearea(cut.raster, r);
     };

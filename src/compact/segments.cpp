@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "common/bitrect.h"
 #include "common/daof.h"
 #include "common/results.h"
 #include "compact/characters.h"
@@ -207,11 +208,6 @@ struct ColouredPiece {
     AreaRect box;
     uint8_t colour;
 };
-
-bool overlap(const AreaRect& a, const AreaRect& b) {
-    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
-           b.y < a.y + a.height;
-}
 
 /// Every character gets the colour of the first piece under it that isn't of the block's first.
 void setColor(uint8_t* recognised, const uint8_t* segment) {

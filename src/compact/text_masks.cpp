@@ -59,12 +59,6 @@ Palette getPalette(const uint8_t* record, const uint8_t* entry) {
     return {1, {text_colour(entry)}};
 }
 
-AreaRect common_part(const AreaRect& a, const AreaRect& b) {
-    const int x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-    return {x, y, std::min(a.x + a.width, b.x + b.width) - x,
-            std::min(a.y + a.height, b.y + b.height) - y};
-}
-
 /// Copies the boxes of the characters with this colour number into a cut-out of the block; number 0
 /// stands for every colour. `scale` is the image's resolution over the page's.
 void copyPixelOnOCRChars(const RBM& image, const uint8_t* characters, const uint8_t* entry,

@@ -11,6 +11,7 @@
 #include "common/results.h"
 #include "compact/compact.h"
 #include "compact/items.h"
+#include "compact/raster.h"
 #include "compact/smooth_edges.h"
 #include "imageprep/binarise.h"
 #include "imageprep/specks.h"
@@ -181,13 +182,10 @@ int KZ_rmtextnoise(const RBM& page, uint8_t* record, const RBM* colour, int thre
 
 int KZ_sprmtextnoise(const TBM& page, uint8_t* record, const TBM* colour, int threshold,
                      uint32_t flags) {
-    const RBM bits{pixels(page), page.bytes_per_line, page.width,
-                   page.height,  page.x_res,          kKindBilevel};
+    const RBM bits = raster_of(page);
     if (!colour) return KZ_rmtextnoise(bits, record, nullptr, threshold, flags);
     if (colour->type != kTypeGray && colour->type != kTypeColour) return kNotBilevel;
-    const RBM raster{pixels(*colour), colour->bytes_per_line,
-                     colour->width,   colour->height,
-                     colour->x_res,   colour->type == kTypeGray ? kKindGray : kKindColour};
+    const RBM raster = raster_of(*colour);
     return KZ_rmtextnoise(bits, record, &raster, threshold, flags);
 }
 

@@ -18,6 +18,10 @@ int KZ_TBMcorrect(const TBM* source, TBM* destination, double skew, int directio
 /// measurement, and the smaller of the two counts. To find the direction the page is straightened,
 /// in place or in a copy.
 int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place);
+
+// Flags of KZ_TBMDocDetect.
+inline constexpr uint32_t kDropSmallSkew = 1;  // below 0.1 degree
+inline constexpr uint32_t kBinariseFirst = 2;  // gray and colour pages, as a whole
 /// The same for a page of any type, which is binarised and cleaned first.
 int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t flags);
 

@@ -112,7 +112,6 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place) 
 }
 
 int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t flags) {
-    constexpr uint32_t kDropSmallSkew = 1, kBinariseFirst = 2;
     if (!direction && !skew) return kBadArgument;
     if (image.x_res != image.y_res) return kUnequalResolutions;
     if (skew) *skew = kNotMeasured;

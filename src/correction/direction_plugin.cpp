@@ -54,8 +54,7 @@ Detector detector_for(uint32_t language, uint32_t language2, int table_mode) {
 }  // namespace
 
 int KZ_PPROCopen(uint32_t language, uint32_t language2, uint32_t options, int table_mode) {
-    constexpr uint32_t kRotate = 1 << 2;
-    if (!(options & kRotate)) return 0;
+    if (!(options & NUV_OPT_ROTATE)) return 0;
     const Detector detector = detector_for(language, language2, table_mode);
     if (!detector.bundle) return kBadArgument;
     if (!plugin.hdirfindDLL) plugin.hdirfindDLL = nuv_MacLoadFramework(detector.bundle);
@@ -76,7 +75,7 @@ int KZ_PPROCclose() {
 }
 
 int GetDOCDir(const TBM& page, int32_t* direction) {
-    constexpr int kNotDecided = 103, kPluginFailed = -110;
+    constexpr int kPluginFailed = -110;
     if (page.type != kTypeBilevel) return kBadArgument;
     if (!direction) return 0;
     if (!plugin.DoRcgDocDir) return -1;
@@ -90,7 +89,7 @@ int GetDOCDir(const TBM& page, int32_t* direction) {
     switch (answer) {
         case 0:
         case 5:
-            return kNotDecided;
+            return kDirectionNotDecided;
         case 1:
             return kBadArgument;
         default:

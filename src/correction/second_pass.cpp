@@ -19,15 +19,10 @@ constexpr uint32_t kMergedListSize = 1 << 19;
 /// Where a block of the merged list was found, at entry byte 30 until it is binarised.
 constexpr uint32_t kFromPage = 0, kFromEdges = 1;
 
-bool meet(const AreaRect& a, const AreaRect& b) {
-    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
-           b.y < a.y + a.height;
-}
-
 /// Whether an entry meets any of the first `count` of the record, the page's own left out.
 bool check_overlap(const uint8_t* record, uint32_t count, const uint8_t* entry) {
     for (uint32_t i = 1; i < count; i++)
-        if (meet(entry_rect(daof_entry(record, i)), entry_rect(entry))) return true;
+        if (overlap(entry_rect(daof_entry(record, i)), entry_rect(entry))) return true;
     return false;
 }
 
@@ -47,12 +42,8 @@ int conbineDAOF(uint8_t* record, uint32_t capacity, const XbinContext& context) 
         return true;
     };
 
-    std::memset(record, 0, kDaofHeaderSize);
-    put_u32(record, kDaofHeaderSize);
     const TBM& image = *context.image;
-    put_u16(record + 6, static_cast<uint32_t>(image.width));
-    put_u16(record + 8, static_cast<uint32_t>(image.height));
-    put_u16(record + 10, static_cast<uint32_t>(image.x_res));
+    begin_daof(record, 0, image.width, image.height, image.x_res);
 
     const uint8_t* first = context.page_list ? context.page_list : context.edge_list;
     if (first && daof_entry_count(first) > 0) append(daof_entry(first, 0), kFromPage);
@@ -103,8 +94,8 @@ bool rebina_block(const TBM& image, const AreaRect& r, bool from_edges, uint8_t*
         KRJlib_ReverseBWRect(page, r.x, r.y, r.width, r.height);
         return true;
     }
-    constexpr int kNiSearch = 1;
-    nit_mode(from_edges ? kNitSmooth | kNitFindReversed : kNitSmooth, kNiSearch, -1.0f);
+    nit_mode(from_edges ? kNitSmooth | kNitFindReversed : kNitSmooth,
+             static_cast<int>(ThresholdMethod::kNI), -1.0f);
     const ImageWindow window{pixels(image), image.bytes_per_line, image.height, r.x, r.y, r.width,
                              r.height};
     int reversed = 0;

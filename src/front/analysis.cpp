@@ -3,6 +3,7 @@
 
 #include "common/bitrect.h"
 #include "common/daof.h"
+#include "compact/items.h"
 #include "correction/correction.h"
 #include "correction/second_pass.h"
 #include "front/block_language.h"
@@ -16,23 +17,13 @@ namespace {
 
 /// Whether another text block lies over this one.
 bool check_overlap(const uint8_t* record, const uint8_t* entry) {
-    const auto meet = [](const uint8_t* a, const uint8_t* b) {
-        return get_u16(a) < get_u16(b) + get_u16(b + 4) && get_u16(b) < get_u16(a) + get_u16(a + 4);
-    };
     for (uint32_t i = 0; i < daof_entry_count(record); i++) {
         const uint8_t* other = daof_entry(record, i);
-        if (other != entry && is_text_kind(entry_kind(other)) && meet(other + 2, entry + 2) &&
-            meet(other + 4, entry + 4))
+        if (other != entry && is_text_kind(entry_kind(other)) &&
+            overlap(entry_rect(other), entry_rect(entry)))
             return true;
     }
     return false;
-}
-
-void text2picblock(uint8_t* entry) {
-    constexpr uint8_t kWasText = 224;
-    put_u16(entry + 10, kBlockPicture);
-    std::memset(entry + 32, 0, 16);
-    entry[45] = kWasText;
 }
 
 /// Binarises the page block by block and keeps the block list that this needs.
@@ -78,11 +69,14 @@ int KZ_spmakeBSOF(const TBM& image, const AreaRect* area, uint8_t* record, uint3
         put_u16(entry + 30, 0);
         if (!invert_reversed || !is_text_kind(entry_kind(entry)) || !entry_reversed(entry))
             continue;
-        if (check_overlap(record, entry))
+        if (check_overlap(record, entry)) {
+            constexpr uint8_t kWasText = 224;
             text2picblock(entry);
-        else
-            KRJlib_ReverseBWRect(image, get_u16(entry + 2), get_u16(entry + 4), get_u16(entry + 6),
-                                 get_u16(entry + 8));
+            entry[45] = kWasText;
+        } else {
+            const AreaRect r = entry_rect(entry);
+            KRJlib_ReverseBWRect(image, r.x, r.y, r.width, r.height);
+        }
     }
     return KZ_splangDetect(image, record);
 }
@@ -116,7 +110,6 @@ int KZ_spbinaDAOF(const TBM& image, PageImage* work, const AreaRect* area, uint8
 }
 
 int KZ_spDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t processing) {
-    constexpr uint32_t kDropSmallSkew = 1, kBinariseFirst = 2;
     if (!direction && !skew) return 0;
     if (direction) *direction = 0;
     if (skew) *skew = 0.0;

@@ -14,8 +14,6 @@
 namespace nuv {
 namespace {
 
-constexpr uint32_t kFocusBinarise = 1 << 0;
-
 /// 0 stands for an unknown resolution.
 bool analysable(const TBM* image) {
     const auto known = [](int32_t resolution) { return resolution >= 0 && resolution <= 0xFFFF; };
@@ -34,7 +32,7 @@ int KZ_spmakeDAOF(const TBM& image, const AreaRect* area, uint8_t* buffer, uint3
 void correct_pixels(PageImage& page, int32_t direction, double skew, uint32_t* processing) {
     const size_t room = pixel_bytes(page.record);
     if (page.record.type != kTypeBilevel &&
-        ((setup.nuvextfocus & kFocusBinarise) || !(*processing & kProcessSecondPass))) {
+        ((setup.nuvextfocus & NUV_FOCUS_BINARISE) || !(*processing & kProcessSecondPass))) {
         if (binarise_over_pixels(page.record) < 0) return;
         *processing &= ~kProcessDespeckle;
     }
@@ -116,8 +114,8 @@ int NUVE_spcreateDAOF(const TBM* image, void* buffer, uint32_t capacity, int32_t
                       double* skew, uint32_t flags) {
     if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
     if ((!buffer && capacity != 0) || !analysable(image)) return kBadArgument;
-    if (!(setup.nuvextoption & kOptionRotate)) direction = nullptr;
-    if (!(setup.nuvextoption & kOptionDeskew)) skew = nullptr;
+    if (!(setup.nuvextoption & NUV_OPT_ROTATE)) direction = nullptr;
+    if (!(setup.nuvextoption & NUV_OPT_DESKEW)) skew = nullptr;
     if (direction) *direction = 0;
     if (skew) *skew = 0.0;
     return guarded(kNoMemory, [&] {

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "compact/compact.h"
+#include "compact/raster.h"
 #include "front/analysis.h"
 #include "front/nuvpage_builder.h"
 #include "front/page_makers.h"
@@ -49,30 +50,12 @@ bool background_fits(const RBM& source, const CompMode& mode) {
     return (source.kind == kKindColour ? 3 * width : width) <= kWidestImage;
 }
 
-TBM tbm_of(const RBM& raster, uint32_t type) {
-    return {raster.data,
-            raster.bytes_per_line,
-            raster.width,
-            raster.height,
-            raster.resolution,
-            raster.resolution,
-            type,
-            0,
-            nullptr};
-}
-
-RBM bilevel_rbm(const TBM& image) {
-    return {pixels(image), image.bytes_per_line, image.width,
-            image.height,  image.x_res,          kKindBilevel};
-}
-
 /// Binarises and analyses the page. `work` holds the pixels of `page`.
 int GCRBMtoBWRBM(const RBM& source, PageImage& work, RBM& page, const AreaRect* area,
                  uint8_t* record, uint32_t capacity, const ModeTable& mode, int* threshold) {
-    const TBM image = tbm_of(source, source.kind == kKindGray ? kTypeGray : kTypeColour);
-    const int result =
-        KZ_spbinaDAOF(image, &work, area, record, capacity, mode[kModeProcessing], threshold);
-    page = result == 0 ? bilevel_rbm(work.record)
+    const int result = KZ_spbinaDAOF(page_of(source), &work, area, record, capacity,
+                                     mode[kModeProcessing], threshold);
+    page = result == 0 ? raster_of(work.record)
                        : RBM{nullptr,       (source.width + 7) / 8, source.width,
                              source.height, source.resolution,      kKindBilevel};
     return result;
@@ -101,7 +84,7 @@ int KZ_makeTYPE2(const RBM& source, const RBM* given_page, const RBM* text_image
     int result;
     if (given_page) {
         page = *given_page;
-        result = KZ_spmakeBSOF(tbm_of(page, kTypeBilevel), area, record, room, false);
+        result = KZ_spmakeBSOF(page_of(page), area, record, room, false);
     } else {
         result = GCRBMtoBWRBM(source, work, page, area, record, room, table, &threshold);
     }
@@ -131,10 +114,7 @@ int KZ_spmakeTYPE2(const TBM& image, const AreaRect* area, uint8_t* buffer, uint
     if (image.x_res != image.y_res) return kNotPossible;
     if (image.type != kTypeGray && image.type != kTypeColour) return kBadArgument;
     if (!readable_page_image(image)) return kBadArgument;
-    const RBM source{pixels(image), image.bytes_per_line,
-                     image.width,   image.height,
-                     image.x_res,   image.type == kTypeGray ? kKindGray : kKindColour};
-    return KZ_makeTYPE2(source, nullptr, nullptr, area, buffer, capacity, language, mode);
+    return KZ_makeTYPE2(raster_of(image), nullptr, nullptr, area, buffer, capacity, language, mode);
 }
 
 }  // namespace nuv

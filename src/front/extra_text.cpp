@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "front/results.h"
+#include "front/setup.h"
 #include "ocr/engines.h"
 #include "ocr/recognition.h"
 #include "writers/text_writer.h"
@@ -50,7 +51,7 @@ int KZ_OCRopenText(const char* path, uint32_t options) {
     if (!path) return std::exchange(extra.failed, false) ? kTextFailed : 0;
     extra.path = std::filesystem::absolute(path);
     int status = 0;
-    extra.txtmain = KZ_TXTinit(path, options >> 4 & 15, &status);
+    extra.txtmain = KZ_TXTinit(path, text_mode(options), &status);
     if (!extra.txtmain) return kTextFailed;
     recognised_record = write_text;
     return status;

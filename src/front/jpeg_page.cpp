@@ -49,7 +49,7 @@ int embed(const JpegSource& source, PageImage& page, uint32_t language) {
 int KZ_makeJPEGnuv(const JpegSource& source) {
     uint32_t language = OCRgetlang();
     uint32_t type = setup.nuv_type;
-    const bool correct = setup.nuvextoption & (kOptionDeskew | kOptionRotate);
+    const bool correct = setup.nuvextoption & (NUV_OPT_DESKEW | NUV_OPT_ROTATE);
     bool make = type != 0 || correct;  // build a page from pixels
 
     const auto without_ocr = [&] {

@@ -1,5 +1,6 @@
 // Pages of type 3: the colour layers of the page, and its recognised text in a record of its own.
 #include "compact/layers.h"
+#include "compact/raster.h"
 #include "front/analysis.h"
 #include "front/nuvpage_builder.h"
 #include "front/page_makers.h"
@@ -43,10 +44,8 @@ int KZ_spmakeTYPE3(const TBM& image, const AreaRect* area, uint8_t* buffer, uint
         if (const int failed = add_text(image, area, buffer, capacity, language, mode, &total))
             return failed;
 
-    const RBM page{pixels(image), image.bytes_per_line,
-                   image.width,   image.height,
-                   image.x_res,   image.type == kTypeGray ? kKindGray : kKindColour};
-    const int result = makeDAOFtype3(buffer + total, capacity - total, page, mode[kModeLevel], 0);
+    const int result =
+        makeDAOFtype3(buffer + total, capacity - total, raster_of(image), mode[kModeLevel], 0);
     if (result != 0) return result;
     set_nuvpage_entry(buffer, 0, kEntryRecord, kObjectDaof, total);
     finish_nuvpage(buffer, total + daof_used(buffer + total));

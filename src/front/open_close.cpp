@@ -46,19 +46,18 @@ uint32_t checkfname(const char* name, uint32_t options, bool* bare) {
 
 /// Processing bits of the pages to come, from sub-option 99 or, without it, from the focus.
 uint32_t processing_bits(uint32_t focus) {
-    constexpr uint32_t kFocusBinarise = 1 << 0, kFocusSecondPass = 1 << 2;
     constexpr uint32_t kSubmodeDespeckle = 1 << 0, kSubmodeSecondPass = 1 << 1;
     uint32_t submode = setup.submode;
-    if (setup.submode < 0) submode = focus & kFocusSecondPass ? kSubmodeSecondPass : 0;
+    if (setup.submode < 0) submode = focus & NUV_FOCUS_SECOND_PASS ? kSubmodeSecondPass : 0;
     uint32_t bits = kProcessReversed;
     if (submode & kSubmodeDespeckle) bits |= kProcessDespeckle;
     if (submode & kSubmodeSecondPass) bits |= kProcessSecondPass;
-    if (focus & kFocusBinarise) bits |= kProcessBinarise;
+    if (focus & NUV_FOCUS_BINARISE) bits |= kProcessBinarise;
     return bits;
 }
 
 int start_engines_and_writer(const char* name, uint32_t kind, uint32_t options, uint32_t language) {
-    const bool ocr = options & kOptionOcr;
+    const bool ocr = options & NUV_OPT_OCR;
     if (ocr) {
         const int result = KZ_OCRopen(setup.nuvpath, kind == kStateText);
         if (result) return result;
@@ -75,12 +74,12 @@ int open_output(const char* name, uint32_t options, uint32_t focus) {
     if (!kind) return kBadArgument;
     if (bare) name = nullptr;
     if (is_extra_text(name)) return kBadArgument;
-    if (kind == kStateText) options |= kOptionOcr;
+    if (kind == kStateText) options |= NUV_OPT_OCR;
 
     const uint32_t language = KZ_OCRgetlang(0);
     int warning = 0;
-    if (!(language & ~kNoOcr) && options & (kOptionOcr | kOptionRotate)) {
-        options &= ~(kOptionOcr | kOptionRotate);
+    if (!(language & ~kNoOcr) && options & (NUV_OPT_OCR | NUV_OPT_ROTATE)) {
+        options &= ~(NUV_OPT_OCR | NUV_OPT_ROTATE);
         warning = kWarnNoLanguage;
     }
     int result = KZ_PPROCopen(language, KZ_OCRgetlang(1), options, KZ_BSiftblmode());
@@ -112,7 +111,7 @@ int NUVC_exopen(const char* name, uint32_t options, uint32_t focus) {
 }
 
 int NUVC_open(const char* name) {
-    return NUVC_exopen(name, KZ_OCRgetlang(0) & kNoOcr ? 0 : kOptionOcr, 0);
+    return NUVC_exopen(name, KZ_OCRgetlang(0) & kNoOcr ? 0 : NUV_OPT_OCR, 0);
 }
 
 int NUVC_changeoption(uint32_t options) {

@@ -28,7 +28,7 @@ std::string output_path;
 constexpr int kFirstWriterCode = -1900;
 
 bool writer_codes() {
-    return setup.nuvextoption & kOptionWriterCodes;
+    return setup.nuvextoption & NUV_OPT_WRITER_CODES;
 }
 
 /// The output kind's code; `code` itself for a state without a writer.
@@ -66,7 +66,7 @@ int start_writer(const char* name, uint32_t kind, uint32_t options, uint32_t lan
             setup.pdfmain = start_pdf(name, options, language, &status);
             break;
         case kStateText:
-            setup.pdfmain = KZ_TXTinit(name, options >> 4 & 15, &status);
+            setup.pdfmain = KZ_TXTinit(name, text_mode(options), &status);
             break;
         case kStateReserved:
             status = kReservedOutput;
@@ -115,7 +115,7 @@ int KZ_nuvopenproc(const char* name, uint32_t kind, uint32_t options, uint32_t l
     setup.pdfmain = nullptr;
     const int status =
         guarded(kWriterNoMemory, [&] { return start_writer(name, kind, options, language); });
-    return status && options & kOptionWriterCodes ? kind_code(kind, status) : status;
+    return status && options & NUV_OPT_WRITER_CODES ? kind_code(kind, status) : status;
 }
 
 void note_output_file(const char* path) {

@@ -4,9 +4,7 @@
 #include <cstring>
 
 #include "common/bitrect.h"
-#include "common/daof.h"
 #include "compress/adapters.h"
-#include "front/page_makers.h"
 #include "front/results.h"
 
 namespace nuv {
@@ -23,9 +21,6 @@ constexpr int kColourKind = 16;
 constexpr int kPaletteCount = 18;
 constexpr int kXResolution = 20;
 constexpr int kYResolution = 22;
-
-constexpr uint32_t kColourBilevel = 1;
-constexpr uint32_t kColourPalette = 2;
 
 // A zlib stream shorter than this holds no page.
 constexpr uint64_t kSmallestFlate = 17;
@@ -62,7 +57,7 @@ int store_raw(PageBitmap& bitmap, const TBM& image) {
 // Flate when it is allowed and at least one byte shorter than the raw rows, else those.
 int store_flate_or_raw(PageBitmap& bitmap, const TBM& image, const ModeTable& mode) {
     const uint64_t limit = std::min<uint64_t>(packed_bytes(image) - 1, bitmap.room - bitmap.size);
-    if (!(mode[kModeCompression] & kCompressFlate) || limit < kSmallestFlate)
+    if (!(mode[kModeCompression] & NUV_COMPRESS_FLATE) || limit < kSmallestFlate)
         return store_raw(bitmap, image);
 
     uint32_t length = 0;
@@ -74,9 +69,9 @@ int store_flate_or_raw(PageBitmap& bitmap, const TBM& image, const ModeTable& mo
 }
 
 int store_bilevel(PageBitmap& bitmap, const TBM& image, const ModeTable& mode) {
-    put_u16(bitmap.bytes + kColourKind, kColourBilevel);
+    put_u16(bitmap.bytes + kColourKind, kPixelsBilevel);
     const uint64_t limit = std::min<uint64_t>(packed_bytes(image), bitmap.room - bitmap.size);
-    if (mode[kModeCompression] & kCompressMmr && limit >= kSmallestMmr) {
+    if (mode[kModeCompression] & NUV_COMPRESS_MMR && limit >= kSmallestMmr) {
         uint32_t length = 0;
         const int result =
             KZ_TBM2MMRmem(image, bitmap.bytes + bitmap.size, static_cast<uint32_t>(limit), &length);
@@ -92,7 +87,7 @@ int store_palette_image(PageBitmap& bitmap, const TBM& image, const ModeTable& m
     const uint32_t count = image.palette_count ? image.palette_count : full;
     if (bitmap.size + 4 * count >= bitmap.room) return kBufferTooSmall;
 
-    put_u16(bitmap.bytes + kColourKind, kColourPalette);
+    put_u16(bitmap.bytes + kColourKind, kPixelsPalette);
     put_u16(bitmap.bytes + kPaletteCount, count == full ? 0 : count);
     std::memcpy(bitmap.bytes + bitmap.size, image.palette, 4 * count);
     bitmap.size += 4 * count;
@@ -119,7 +114,7 @@ int store_jpeg(PageBitmap& bitmap, const TBM& image, int quality) {
 }
 
 int store_gray_or_colour(PageBitmap& bitmap, const TBM& image, const ModeTable& mode) {
-    if (compression_for(image, mode[kModeCompression]) & kCompressJpeg)
+    if (compression_for(image, mode[kModeCompression]) & NUV_COMPRESS_JPEG)
         return store_jpeg(bitmap, image, static_cast<int>(mode[kModeJpegQuality]));
 
     // Stored rows are red first. The exchange happens in the image's own pixels and stays there;
@@ -137,12 +132,12 @@ int store_gray_or_colour(PageBitmap& bitmap, const TBM& image, const ModeTable& 
 uint32_t compression_for(const TBM& image, uint32_t set) {
     constexpr int32_t kLongestJpegSide = 65500;
     const bool fits = image.width <= kLongestJpegSide && image.height <= kLongestJpegSide;
-    return fits ? set : set & ~kCompressJpeg;
+    return fits ? set : set & ~NUV_COMPRESS_JPEG;
 }
 
 bool type0_exchanges_colours(const TBM& image, const ModeTable& mode) {
     return image.type == kTypeColour &&
-           !(compression_for(image, mode[kModeCompression]) & kCompressJpeg);
+           !(compression_for(image, mode[kModeCompression]) & NUV_COMPRESS_JPEG);
 }
 
 uint32_t bitmap_header_size(const TBM& image) {

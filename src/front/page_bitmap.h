@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "common/daof.h"
 #include "common/image.h"
 #include "front/setup.h"
 
@@ -16,10 +17,12 @@ struct PageBitmap {
     uint32_t room;
 };
 
-inline constexpr uint32_t kStoredRaw = 0;
-inline constexpr uint32_t kStoredMmr = 1;
-inline constexpr uint32_t kStoredFlate = 2;
-inline constexpr uint32_t kStoredJpeg = 3;
+/// The compression set (mode word 7) as far as it can serve an image: readers refuse JPEG images
+/// with a side over 65,500 pixels.
+uint32_t compression_for(const TBM& image, uint32_t set);
+
+/// Whether KZ_spmakeTYPE0 leaves red and blue of the image's own pixels exchanged.
+bool type0_exchanges_colours(const TBM& image, const ModeTable& mode);
 
 /// The header carries one resolution, or two behind it when they differ.
 uint32_t bitmap_header_size(const TBM& image);

@@ -152,7 +152,7 @@ JpegCopyFn outputfile(const char* path) {
         int status;
         const bool copied =
             KZIN_open(&file, path, 0) == 0 && KZIN_read(&file, destination, n, &status) == n;
-        return copied ? 0 : -1001;
+        return copied ? 0 : kContainerFailed;
     };
 }
 

@@ -56,11 +56,4 @@ bool sides_fit_page(const TBM& image);
 /// The same, and pixels and palette are there and rows are long enough to be read.
 bool readable_page_image(const TBM& image);
 
-/// The compression set (mode word 7) as far as it can serve an image: readers refuse JPEG images
-/// with a side over 65,500 pixels.
-uint32_t compression_for(const TBM& image, uint32_t set);
-
-/// Whether KZ_spmakeTYPE0 leaves red and blue of the image's own pixels exchanged.
-bool type0_exchanges_colours(const TBM& image, const ModeTable& mode);
-
 }  // namespace nuv

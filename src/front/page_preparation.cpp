@@ -12,7 +12,7 @@
 namespace nuv {
 namespace {
 
-// Results of the detection.
+/// Positive, as the page can be stored all the same.
 constexpr int kDetectionFailed = 104;
 
 // Whether corrected pixels are smoothed: the filter has a bit for each kind of image.
@@ -64,8 +64,8 @@ int binarise_over_pixels(TBM& image) {
 }
 
 int DoPreproc(const TBM& image, PageImage* corrected, AreaRect* area, uint32_t options) {
-    const bool deskew = (options & kOptionDeskew) && image.type != kTypePalette4;
-    const bool rotate = options & kOptionRotate;
+    const bool deskew = (options & NUV_OPT_DESKEW) && image.type != kTypePalette4;
+    const bool rotate = options & NUV_OPT_ROTATE;
     if (!deskew && !rotate) return 0;
 
     int32_t direction = 0;

@@ -11,6 +11,7 @@
 #include "compress/adapters.h"
 #include "front/guard.h"
 #include "front/outputs.h"
+#include "front/page_bitmap.h"
 #include "front/page_makers.h"
 #include "front/results.h"
 #include "front/setup.h"
@@ -18,9 +19,6 @@
 
 namespace nuv {
 namespace {
-
-constexpr uint32_t kFocusBinarise = 1 << 0;
-constexpr uint32_t kFocusSecondPass = 1 << 2;
 
 bool composed_type(uint32_t page_type) {
     return page_type == 2 || page_type == 3;
@@ -49,8 +47,8 @@ bool make_jpeg_first(const TBM& image, uint32_t language, int* result) {
 bool binarises_first(const TBM& image) {
     const bool text_only = setup.NUV_setupFlg == kStateText ||
                            (setup.NUV_setupFlg == kStateMemory && setup.nuv_type == 1);
-    return text_only && (setup.nuvextfocus & kFocusBinarise) &&
-           !(setup.nuvextfocus & kFocusSecondPass) && image.type != kTypeBilevel;
+    return text_only && (setup.nuvextfocus & NUV_FOCUS_BINARISE) &&
+           !(setup.nuvextfocus & NUV_FOCUS_SECOND_PASS) && image.type != kTypeBilevel;
 }
 
 // Turns the page upright and straight. A negative result ends the page.

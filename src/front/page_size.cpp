@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "compact/compact.h"
-#include "front/page_makers.h"
+#include "front/page_bitmap.h"
 #include "front/page_road.h"
 #include "front/setup.h"
 
@@ -97,7 +97,7 @@ size_t getsize_tbm(const TBM& image, int& page_type, uint32_t compression) {
         case kTypeGray:
         case kTypeColour: {
             const bool jpeg =
-                page_type == 0 && (compression_for(image, compression) & kCompressJpeg);
+                page_type == 0 && (compression_for(image, compression) & NUV_COMPRESS_JPEG);
             if (page_type == 2)
                 pixels /= 32;
             else if (page_type == 3 || jpeg)

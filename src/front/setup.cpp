@@ -24,7 +24,7 @@ ModeTable nuvcv2_mode;
 
 uint32_t OCRgetlang() {
     const uint32_t language = KZ_OCRgetlang(0);
-    return setup.nuvextoption & kOptionOcr ? language & ~kNoOcr : language | kNoOcr;
+    return setup.nuvextoption & NUV_OPT_OCR ? language & ~kNoOcr : language | kNoOcr;
 }
 
 namespace {

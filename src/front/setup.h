@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "nuv.h"
+
 namespace nuv {
 
 /// Setup states. Each open output kind is a state of its own.
@@ -17,12 +19,12 @@ enum State : uint32_t {
     kStateReserved = 6,  // no open call produces it
 };
 
-// Open options.
-inline constexpr uint32_t kOptionOcr = 1 << 0;
-inline constexpr uint32_t kOptionDeskew = 1 << 1;
-inline constexpr uint32_t kOptionRotate = 1 << 2;
-inline constexpr uint32_t kOptionWriterCodes = 1 << 3;
+/// An open option beside those of nuv.h (NuvOption).
 inline constexpr uint32_t kOptionWriterMode = 1 << 4;
+/// The options of the text writer (TextMode) are bits 4 to 7 of the open options.
+constexpr uint32_t text_mode(uint32_t options) {
+    return options >> 4 & 15;
+}
 
 /// Words of the mode table, handed whole to every page maker.
 enum ModeWord {
@@ -33,7 +35,7 @@ enum ModeWord {
     kModeTextCode = 4,
     kModeFrameTableCode = 5,
     kModeProcessing = 6,
-    kModeCompression = 7,
+    kModeCompression = 7,  // NuvCompression
     kModeReservedOutput = 8,
     kModeCompactFlags = 9,  // compact/compact.h
     kModeType23 = 10,
@@ -49,11 +51,6 @@ inline constexpr uint32_t kProcessBinarise = 1 << 0;
 inline constexpr uint32_t kProcessDespeckle = 1 << 1;  // and halve above 350 dpi
 inline constexpr uint32_t kProcessSecondPass = 1 << 2;
 inline constexpr uint32_t kProcessReversed = 1 << 3;
-
-// Type-0 compression set (mode word 7).
-inline constexpr uint32_t kCompressMmr = 1 << 0;
-inline constexpr uint32_t kCompressFlate = 1 << 1;
-inline constexpr uint32_t kCompressJpeg = 1 << 2;
 
 struct SetupState {
     uint32_t NUV_setupFlg = kStateNoMode;

@@ -143,7 +143,7 @@ int open_european(const std::string& directory, bool text_output) {
     engines.european = engine;
 
     const std::string folder = directory + "xocrdic/";
-    if (folder.size() + 1 < kLongestPath + 1) engine.set_spell_check_location(folder.c_str());
+    if (folder.size() < kLongestPath) engine.set_spell_check_location(folder.c_str());
     return 0;
 }
 

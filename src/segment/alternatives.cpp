@@ -15,13 +15,6 @@ namespace {
 
 constexpr int kMostMembers = 15;
 
-/// The piece so many places behind this one; null when the line ends before.
-CharArea* nth_after(CharArea* piece, int n) {
-    for (; piece && n > 0; n--)
-        piece = piece->next;
-    return piece;
-}
-
 CharArea* add_before(CharArea* piece) {
     return ocrAddChar(static_cast<CharArea*>(piece->back));
 }

@@ -14,7 +14,7 @@
 namespace nuv {
 namespace {
 
-constexpr int kNoGap = 32767;
+constexpr int kNoRun = INT32_MAX;
 constexpr int kMaxCuts = 16;
 
 /// The last positions before each cut, in ascending order.
@@ -34,14 +34,14 @@ void CutOverlap(Bands& bands, CutList* cuts) {
 
     cuts->count = 0;
     while (cuts->count < kMaxCuts) {
-        int end = kNoGap, start = kNoGap;
+        int end = kNoRun, start = kNoRun;
         for (size_t i = 0; i < bands.size(); i++)
             if (left(i)) end = std::min(end, run(i).end);
         for (size_t i = 0; i < bands.size(); i++)
             if (left(i) && run(i).end == end) current[i]++;
         for (size_t i = 0; i < bands.size(); i++)
             if (left(i)) start = std::min(start, run(i).start);
-        if (start == kNoGap) return;
+        if (start == kNoRun) return;
         if (end - 1 > start) continue;
         cuts->cuts[static_cast<size_t>(cuts->count++)] = end;
         for (size_t i = 0; i < bands.size(); i++)

@@ -282,6 +282,7 @@ int ocrvReduceFrame_DIRFIND(LineArea* line) {
     return FrameTrimming(line, true).run();
 }
 
+/// Vertical lines from right to left keep their frames.
 int ocrvReduceFrame(LineArea*) {
     return 0;
 }

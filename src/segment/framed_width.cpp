@@ -4,12 +4,13 @@
 #include <algorithm>
 
 #include "segment/adjust.h"
+#include "segment/frame_rules.h"
 #include "segment/histogram.h"
 
 namespace nuv {
 namespace {
 
-constexpr int kFrameFlags = 0x02 | 0x08 | 0x10;
+constexpr int kFrameFlags = kFrameLow | kFrameBlunt | kFrameStroke;
 
 int end_of(const CharArea& piece) {
     return piece.x + piece.width;

@@ -17,16 +17,9 @@ Pattern pattern_of(const CharArea& piece) {
             static_cast<int>(piece.join_pattern & 0xFFFF)};
 }
 
-/// The piece so many places ahead, or null.
-CharArea* ahead(CharArea* piece, int places) {
-    for (; piece && places > 0; places--)
-        piece = piece->next;
-    return piece;
-}
-
 /// Whether all of the pattern's pieces are still there: callers may have deleted some.
 bool is_whole(CharArea* piece, const Pattern& pattern) {
-    return pattern.valid() && ahead(piece, pattern.first + pattern.second - 1);
+    return pattern.valid() && nth_after(piece, pattern.first + pattern.second - 1);
 }
 
 /// Takes an alternative out of the line. When one piece is all that the other one has, the pieces
@@ -89,7 +82,7 @@ int OCRSeg_SelectPrimaryPattern(CharArea* piece) {
     const Pattern pattern = pattern_of(*piece);
     if (!is_whole(piece, pattern)) return 1;
     mark_followers(piece, pattern.first);
-    drop_alternative(ahead(piece, pattern.first), pattern.second, piece, pattern.first);
+    drop_alternative(nth_after(piece, pattern.first), pattern.second, piece, pattern.first);
     piece->join_pattern = 0;
     return 0;
 }
@@ -98,7 +91,7 @@ int OCRSeg_SelectSecondaryPattern(CharArea* piece) {
     if (!is_piece(piece)) return 1;
     const Pattern pattern = pattern_of(*piece);
     if (!is_whole(piece, pattern)) return 1;
-    CharArea* second = ahead(piece, pattern.first);
+    CharArea* second = nth_after(piece, pattern.first);
     mark_followers(second, pattern.second);
     drop_alternative(piece, pattern.first, second, pattern.second);
     return 0;
@@ -124,7 +117,7 @@ int OCRSeg_RemoveCharData(CharArea* piece) {
         CharArea* next_holder = holder == piece ? piece->next : holder;
         next_holder->join_pattern = setJoinPattern_withCheck(pattern.first - 1, pattern.second);
     } else {
-        correct_numbers(ahead(holder, pattern.first), pattern.second, pattern.first);
+        correct_numbers(nth_after(holder, pattern.first), pattern.second, pattern.first);
         holder->join_pattern = setJoinPattern_withCheck(pattern.first, pattern.second - 1);
     }
     return OCRSeg_DeleteData(piece);

@@ -36,6 +36,13 @@ inline AreaRect box_of(Stretch along, Stretch across, bool vertical) {
                     : AreaRect{along.start, across.start, along.size(), across.size()};
 }
 
+/// The piece so many places behind this one; null when the line ends before.
+inline CharArea* nth_after(CharArea* piece, int n) {
+    for (; piece && n > 0; n--)
+        piece = piece->next;
+    return piece;
+}
+
 /// Computes the distances of the next piece to this one again, after this one's box changed.
 void refresh_next(CharArea* piece, bool vertical);
 

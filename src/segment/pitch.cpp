@@ -35,8 +35,6 @@ const LineArea* known_line_before(const LineArea& line) {
 
 namespace {
 
-constexpr int kNoGap = 32767;
-
 /// Whether a piece is as long as a character.
 bool is_normal(const LineArea& line, const CharArea& piece) {
     if (line.character_width < 1) return false;

@@ -177,7 +177,7 @@ void set_piece_box(CharArea* piece, const AreaRect& box, bool vertical) {
         piece->centre_distance =
             static_cast<int16_t>(start + piece->size / 2 - before_start - before->size / 2);
     } else {
-        piece->gap = 32767;
+        piece->gap = kNoGap;
         piece->centre_distance = 0;
     }
 }

@@ -22,7 +22,7 @@ namespace {
 
 /// A part's distances are those to the piece before the whole one, or to the part before it.
 void set_distances(CharArea* part, const CharArea* before, bool vertical) {
-    part->gap = 32767;
+    part->gap = kNoGap;
     part->centre_distance = 0;
     if (!before) return;
     const Stretch span = along(*part, vertical);

@@ -88,6 +88,9 @@ struct SegRecord {
     uint8_t kind;
 };
 
+/// CharArea::gap of a line's first piece.
+inline constexpr int16_t kNoGap = 32767;
+
 struct LineArea;
 struct SegColumnCache;
 struct SegStrip;
@@ -157,7 +160,7 @@ struct CharArea : SegRecord {
     uint8_t spacing;
     int16_t x, y, width, height;  // page pixels
     int16_t size;                 // along the line
-    int16_t gap;                  // to the previous piece; 32767 for the first one
+    int16_t gap;                  // to the previous piece; kNoGap for the first one
     int16_t centre_distance;
     int16_t ruby_split;
     int16_t italic_shift;
@@ -212,8 +215,8 @@ CharArea* OCRGetAllCharPiece(LineArea* line, int plain);
 /// Finds one more piece and returns it.
 CharArea* OCRGetCharPiece(LineArea* line, int plain);
 
-// ---- Walking the records (records.cpp): null when there is none or the record is of a wrong kind
-// -
+// ---- Walking the records (records.cpp) ----------------------------------------------------------
+// Null when there is none or the record is of a wrong kind.
 
 SegArea* ocrSetBlockInfo(SegRecord* record);
 LineArea* ocrSetLineInfo(SegRecord* line_or_piece);

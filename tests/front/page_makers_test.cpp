@@ -65,7 +65,7 @@ TEST(PageMakers, ChooseTheCompression) {
         {"1-bit", kTypeBilevel, plain, 7, kMmr},
         {"1-bit, a single byte", kTypeBilevel, plain, 7, kRaw, 1, 1},
         {"1-bit noise, longer in any other way", kTypeBilevel, noise, 7, kRaw},
-        {"1-bit without MMR", kTypeBilevel, plain, kCompressFlate, kFlate},
+        {"1-bit without MMR", kTypeBilevel, plain, NUV_COMPRESS_FLATE, kFlate},
         {"palette", kTypePalette8, plain, 7, kFlate},
         {"gray", kTypeGray, plain, 7, kJpeg},
         {"gray without JPEG", kTypeGray, plain, 3, kFlate},
@@ -100,7 +100,7 @@ TEST(PageMakers, LowerTheJpegQualityUntilThePageFits) {
     const auto make = [&](uint32_t quality, uint32_t capacity) {
         ModeTable mode{};
         mode[kModeJpegQuality] = quality;
-        mode[kModeCompression] = kCompressJpeg;
+        mode[kModeCompression] = NUV_COMPRESS_JPEG;
         Bytes page(capacity);
         const int result = KZ_spmakeTYPE0(image, nullptr, page.data(), capacity, kNoOcr, mode);
         return result == 0 ? Bytes(page.begin(), page.begin() + nuvpage_size(page.data()))

@@ -34,7 +34,7 @@ class PageRoad : public ::testing::Test {
         folder_ = fs::path(::testing::TempDir()) / ("page_road" + std::to_string(getpid()));
         fs::create_directories(folder_);
         ASSERT_GE(NUVC_modeset(0, 0), 0);
-        allow_compressions(kCompressFlate);
+        allow_compressions(NUV_COMPRESS_FLATE);
     }
     void TearDown() override {
         NUVC_close();
@@ -94,7 +94,7 @@ TEST_P(StoredPixels, ComeBackUnchanged) {
                             page.bits == 1,
                             page.palette ? palette.data() : nullptr};
     const Bytes original = pixels;
-    for (const uint32_t set : {0u, kCompressFlate}) {
+    for (const uint32_t set : {uint32_t{0}, uint32_t{NUV_COMPRESS_FLATE}}) {
         allow_compressions(set);
         pixels = original;  // a colour page leaves them exchanged
         ASSERT_EQ(NUVC_exmake(&image), 0);
@@ -124,7 +124,7 @@ INSTANTIATE_TEST_SUITE_P(Kinds, StoredPixels,
                          [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(PageRoad, GrayAndColourPagesBecomeJpegByDefault) {
-    allow_compressions(kCompressMmr | kCompressFlate | kCompressJpeg);
+    allow_compressions(NUV_COMPRESS_MMR | NUV_COMPRESS_FLATE | NUV_COMPRESS_JPEG);
     ASSERT_GE(NUVC_exopen(path("page.nuv").c_str(), 0, 0), 0);
     Bytes pixels(48 * 16);
     std::iota(pixels.begin(), pixels.end(), 0);

@@ -131,18 +131,15 @@ TEST_F(RecognitionRoad, TheSameTextInEveryOutput) {
     expect_searchable(test::read_file(path("page.pdf")), page.words());
 }
 
-TEST_F(RecognitionRoad, PagesOfMasksAreSearchableToo) {
+TEST_F(RecognitionRoad, ALayerPageIsSearchableToo) {
     const Plugin european("european");
-    for (const uint32_t type : {NUV_PAGE_LAYERS}) {
-        SCOPED_TRACE(type);
-        LetterPage page = two_paragraphs();
-        const TBM image = page.gray();
-        ASSERT_GE(NUVC_modeset(type, NUV_LANG_ENGLISH), 0);
-        ASSERT_EQ(NUVC_exopen(path("page.pdf").c_str(), NUV_OPT_OCR, 0), 0);
-        ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
-        ASSERT_EQ(NUVC_close(), 0);
-        expect_searchable(test::read_file(path("page.pdf")), page.words());
-    }
+    LetterPage page = two_paragraphs();
+    const TBM image = page.gray();
+    ASSERT_GE(NUVC_modeset(NUV_PAGE_LAYERS, NUV_LANG_ENGLISH), 0);
+    ASSERT_EQ(NUVC_exopen(path("page.pdf").c_str(), NUV_OPT_OCR, 0), 0);
+    ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
+    ASSERT_EQ(NUVC_close(), 0);
+    expect_searchable(test::read_file(path("page.pdf")), page.words());
 }
 
 TEST_F(RecognitionRoad, TextIsReadAsItLiesWhenTheDirectionStaysUnknown) {

@@ -293,7 +293,7 @@ TEST_F(Setup, NamesChooseTheOutput) {
 
 TEST_F(Setup, AMissingPluginOpensNothing) {
     NUVC_modeset(0, kJapanese);
-    for (const uint32_t option : {kOptionOcr, kOptionRotate}) {
+    for (const uint32_t option : {NUV_OPT_OCR, NUV_OPT_ROTATE}) {
         EXPECT_EQ(NUVC_exopen(file("a.nuv").c_str(), option, 0), -1008);
         EXPECT_EQ(setup.NUV_setupFlg, kStateReady);
         EXPECT_EQ(setup.nuvextoption, 0u);
@@ -304,11 +304,11 @@ TEST_F(Setup, AMissingPluginOpensNothing) {
 TEST_F(Setup, OptionsCanOnlyBeTurnedOff) {
     // Without a language there is nothing to recognise or to turn by.
     ASSERT_EQ(NUVC_exopen(nullptr, 7, 0), 1001);
-    EXPECT_EQ(setup.nuvextoption, kOptionDeskew);
+    EXPECT_EQ(setup.nuvextoption, NUV_OPT_DESKEW);
     EXPECT_EQ(NUVC_changeoption(8), -104);
     EXPECT_EQ(NUVC_changeoption(0), 0);
     EXPECT_EQ(setup.nuvextoption, 0u);
-    EXPECT_EQ(NUVC_changeoption(kOptionDeskew), 0);
+    EXPECT_EQ(NUVC_changeoption(NUV_OPT_DESKEW), 0);
     uint32_t size = 7;
     EXPECT_EQ(NUVC_getFileSize(&size), 0);
     EXPECT_EQ(size, 0u);

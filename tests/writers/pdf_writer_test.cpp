@@ -186,7 +186,7 @@ TEST_F(Pdf, DeflatesJpegDataThatShrink) {
     } cases[] = {{"repetitive", Bytes(409599, 7), 0, true},
                  {"too long", Bytes(409600, 7), 0, false},
                  {"noise", Bytes(noise.begin(), noise.end()), 0, false},
-                 {"not wanted", Bytes(2000, 7), kPdfPlainJpeg, false}};
+                 {"not wanted", Bytes(2000, 7), NUV_PDF_PLAIN_JPEG, false}};
     for (const auto& c : cases) {
         for (const size_t spare : {0, 500000}) {
             SCOPED_TRACE(c.what);
@@ -243,7 +243,7 @@ TEST_F(Pdf, LimitsTheObjectsOfAPage) {
         compact_page(std::vector<RecordImage>(2047, {1, 0, 0, 4, 2, 300, 0, Bytes(8)}));
     ASSERT_EQ(write(small), 0);
     EXPECT_EQ(write(large), -1914);
-    start(kPdfIncremental);
+    start(NUV_PDF_INCREMENTAL);
     ASSERT_EQ(write(small), 0);
     EXPECT_EQ(write(large), -1905);
 }

@@ -241,7 +241,7 @@ TEST(TextStream, RefusesWhatItCannotWrite) {
 
 TEST(PlainText, HasJapaneseAndWesternText) {
     const OcrPage page = ocr_page({{1, {"Caf\u00E9"}}, {2, {"字A"}}, {5, {"로"}}});
-    const PdfFile pdf(pdf_of({page.text_only()}, kPdfPlainText));
+    const PdfFile pdf(pdf_of({page.text_only()}, NUV_PDF_PLAIN_TEXT));
     EXPECT_EQ(pdf.stream(pdf.reference(pdf.pages()[0], "/Subtype ")),
               "Caf\xE9\n\x8E\x9A"
               "A\n");

@@ -59,11 +59,12 @@ int write_catalog(PdfWriter& writer) {
     const auto preference = [&](uint32_t flag, const char* text) {
         return writer.control & flag ? text : "";
     };
-    if (!status && writer.control & (kPdfHideToolbar | kPdfHideMenubar | kPdfHideWindowUi)) {
+    if (!status &&
+        writer.control & (NUV_PDF_HIDE_TOOLBAR | NUV_PDF_HIDE_MENUBAR | NUV_PDF_HIDE_WINDOW_UI)) {
         status = PDF_write(writer, "/ViewerPreferences \n<< \n",
-                           preference(kPdfHideToolbar, "/HideToolbar true\n"),
-                           preference(kPdfHideMenubar, "/HideMenubar true\n"),
-                           preference(kPdfHideWindowUi, "/HideWindowUI true\n"), ">>\n");
+                           preference(NUV_PDF_HIDE_TOOLBAR, "/HideToolbar true\n"),
+                           preference(NUV_PDF_HIDE_MENUBAR, "/HideMenubar true\n"),
+                           preference(NUV_PDF_HIDE_WINDOW_UI, "/HideWindowUI true\n"), ">>\n");
     }
     return status ? status : PDF_write(writer, ">> \nendobj\n");
 }

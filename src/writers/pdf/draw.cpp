@@ -60,7 +60,7 @@ int PDF_WriteDrawobj(PdfWriter& writer, PdfPageRecord& page) {
     return PDF_CreateStreamObject(
         writer, static_cast<uint32_t>(operations * kBytesPerOperation),
         [&page](PdfWriter& out) { return WriteDrawStream(out, page); },
-        !(writer.control & kPdfRawDrawing), &page.draw_object);
+        !(writer.control & NUV_PDF_RAW_DRAWING), &page.draw_object);
 }
 
 int PDF_Write_NUVTYPE(PdfWriter& writer, PdfPageRecord& page, int page_type) {

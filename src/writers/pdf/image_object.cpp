@@ -15,7 +15,7 @@ constexpr uint32_t kRecordHead = 28;
 
 /// Deflates JPEG data: tables and long runs of one colour still shrink. False when they don't.
 bool deflate_jpeg(PdfWriter& writer, ImageObject& image, ByteBlock& block) {
-    if (writer.control & kPdfPlainJpeg || image.size > kLongestDeflatedJpeg) return false;
+    if (writer.control & NUV_PDF_PLAIN_JPEG || image.size > kLongestDeflatedJpeg) return false;
     uint8_t* room = writer.scratch.data;
     if (writer.scratch.size < image.size) {
         block = new_bytes(image.size);
@@ -54,7 +54,7 @@ int write_image_object(PdfWriter& writer, const ImageObject& original, int32_t* 
 
     int status = GetAndReserveObject(writer, 0, object);
     if (!status) status = PDF_write(writer, *object, " 0 obj\n<< /Type /XObject /Subtype /Image ");
-    if (!status && writer.control & kPdfNameImages)
+    if (!status && writer.control & NUV_PDF_NAME_IMAGES)
         status = PDF_write(writer, "/Name /Obj", *object, " ");
     if (!status) {
         status = PDF_write(writer, "/Width ", image.width, " /Height ", image.height,

@@ -84,7 +84,7 @@ int GetAndReserveObject(PdfWriter& writer, int32_t more, int32_t* object) {
     const size_t count = static_cast<size_t>(more) + 1;
     if (writer.offsets.size() + count > kMaxOffsets) {
         // The section of an incremental update belongs behind its page, not into it.
-        if (writer.control & kPdfIncremental) return kWriterTooLong;
+        if (writer.control & NUV_PDF_INCREMENTAL) return kWriterTooLong;
         if (const int status = PDF_Write_PagesXref(writer)) return status;
     }
     *object = writer.next_object;

@@ -8,9 +8,6 @@ namespace nuv {
 
 namespace {
 
-enum Compression { kRaw, kMmr, kFlate, kJpeg };
-enum ColourKind { kDirect, kBilevel, kPalette };
-
 struct PageBitmap {
     explicit PageBitmap(const uint8_t* p)
         : size(get_u32(p)),
@@ -32,25 +29,6 @@ struct PageBitmap {
 
     uint32_t size, header, width, height, bits, x_res, y_res, compression, colour, palette_count;
 };
-
-bool form_allowed(const PageBitmap& bitmap) {
-    const bool raw_or_flate = bitmap.compression == kRaw || bitmap.compression == kFlate;
-    switch (bitmap.bits) {
-        case 1:
-            return bitmap.colour == kBilevel
-                       ? raw_or_flate || bitmap.compression == kMmr
-                       : bitmap.colour == kPalette && bitmap.compression == kRaw;
-        case 4:
-            return bitmap.colour == kPalette && raw_or_flate;
-        case 8:
-            return bitmap.colour == kDirect ? raw_or_flate || bitmap.compression == kJpeg
-                                            : bitmap.colour == kPalette && raw_or_flate;
-        case 24:
-            return bitmap.colour == kDirect && (raw_or_flate || bitmap.compression == kJpeg);
-        default:
-            return false;
-    }
-}
 
 /// Writes the palette as an object of its own: one byte an entry when all are gray, else three.
 /// Stored entries are blue, green, red and one more byte.
@@ -98,21 +76,21 @@ int Write_PFD_Bitmap(PdfWriter& writer, PdfPageRecord& page, uint8_t* record) {
     }
 
     const uint8_t* data = record + bitmap.header;
-    if (bitmap.bits == 0 && bitmap.colour == kPalette && bitmap.compression == kRaw) {
+    if (bitmap.bits == 0 && bitmap.colour == kPixelsPalette && bitmap.compression == kStoredRaw) {
         page.background = PdfColour{data[2], data[1], data[0]};
         return 0;
     }
-    if (!form_allowed(bitmap)) return kWriterBadPage;
+    if (!bitmap_form_known(bitmap.bits, bitmap.compression, bitmap.colour)) return kWriterBadPage;
 
     std::string colour = "/ColorSpace /DeviceGray";
-    if (bitmap.colour == kPalette) {
+    if (bitmap.colour == kPixelsPalette) {
         if (bitmap.palette_count > 1u << bitmap.bits) return kWriterBadPage;
         const int status = write_palette(writer, data, bitmap.palette_count, &colour);
         if (status) return status;
         data += 4 * bitmap.palette_count;
     } else if (bitmap.bits == 24) {
         colour = "/ColorSpace /DeviceRGB";
-    } else if (bitmap.bits == 1 && bitmap.compression != kMmr) {
+    } else if (bitmap.bits == 1 && bitmap.compression != kStoredMmr) {
         colour += " /Decode [1 0]";  // set bits are black
     }
 

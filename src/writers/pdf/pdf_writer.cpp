@@ -130,7 +130,7 @@ int write_page(PdfWriter& writer, uint8_t* nuvpage, const uint8_t* record) {
         status = PDF_Write_NUVTYPE(writer, page, static_cast<int16_t>(get_u16(record + 8)));
     if (!status) status = PDF_WriteDrawobj(writer, page);
     if (!status) status = PDF_Write_Page(writer, page);
-    if (!status && writer.control & kPdfIncremental) {
+    if (!status && writer.control & NUV_PDF_INCREMENTAL) {
         status = PDF_Write_PagesXref(writer);
         if (!status) status = KZOUT_flush(&writer.device);
     }

@@ -10,11 +10,6 @@ namespace nuv {
 namespace {
 
 constexpr uint32_t kSmallestImage = 24;
-constexpr uint32_t kImagePixels = 16;  // where the pixels of an image without palette begin
-constexpr uint32_t kPalette = 36;
-constexpr uint32_t kPaletteCapacity = 256;
-enum PaletteOrder { kBlueFirst = 5, kRedFirst = 6 };
-enum Compression { kRaw = 0, kMmr = 1, kFlate = 4, kJpeg = 40 };
 
 struct RecordSize {
     explicit RecordSize(const uint8_t* record)
@@ -41,16 +36,16 @@ struct ImageItem {
 
 bool coding_of(uint32_t compression, ImageCoding* coding) {
     switch (compression) {
-        case kRaw:
+        case kImageRaw:
             *coding = ImageCoding::kRaw;
             return true;
-        case kMmr:
+        case kImageMmr:
             *coding = ImageCoding::kMmr;
             return true;
-        case kFlate:
+        case kImageFlate:
             *coding = ImageCoding::kFlate;
             return true;
-        case kJpeg:
+        case kImageJpeg:
             *coding = ImageCoding::kJpeg;
             return true;
         default:
@@ -61,11 +56,11 @@ bool coding_of(uint32_t compression, ImageCoding* coding) {
 /// Fills in what the image object says of an image without a palette.
 int describe_plain(const uint8_t* data, const ImageItem& item, ImageObject* image) {
     if (item.size < kSmallestImage) return kWriterBadObject;
-    const bool mmr = item.compression == kMmr, raw = item.compression == kRaw;
+    const bool mmr = item.compression == kImageMmr, raw = item.compression == kImageRaw;
     bool allowed = false;
     switch (item.kind) {
         case kKindBilevel:
-            allowed = item.compression != kJpeg;
+            allowed = item.compression != kImageJpeg;
             image->width = item.bytes_per_line * 8;
             image->bits = 1;
             image->colour =
@@ -86,8 +81,8 @@ int describe_plain(const uint8_t* data, const ImageItem& item, ImageObject* imag
         default:
             break;
     }
-    image->data = data + kImagePixels;
-    image->size = item.size - kImagePixels;
+    image->data = data + kImageHeaderSize;
+    image->size = item.size - kImageHeaderSize;
     return allowed ? 0 : kWriterBadPage;
 }
 
@@ -96,7 +91,7 @@ int describe_plain(const uint8_t* data, const ImageItem& item, ImageObject* imag
 int describe_palette(PdfWriter& writer, const uint8_t* data, const ImageItem& item,
                      ImageObject* image, std::optional<PdfColour>* mask) {
     const uint32_t count = get_u16(data + 24), order = get_u16(data + 26);
-    if (get_u16(data + 28) != kPaletteCapacity || (order != kBlueFirst && order != kRedFirst))
+    if (get_u16(data + 28) != kPaletteCapacity || (order != kOrderBgr && order != kOrderRgb))
         return kWriterBadPage;
     switch (item.kind) {
         case 129:
@@ -114,24 +109,24 @@ int describe_palette(PdfWriter& writer, const uint8_t* data, const ImageItem& it
         default:
             return kWriterBadPage;
     }
-    const uint32_t pixels = kPalette + get_u32(data + 20);
+    const uint32_t pixels = kImagePalette + get_u32(data + 20);
     image->width = item.bytes_per_line * 8 / image->bits;
     image->data = data + pixels;
     image->size = item.size - pixels;
 
     const auto entry = [&](uint32_t i) {
-        const uint8_t* bytes = data + kPalette + 3 * i;
-        return order == kBlueFirst ? PdfColour{bytes[2], bytes[1], bytes[0]}
-                                   : PdfColour{bytes[0], bytes[1], bytes[2]};
+        const uint8_t* bytes = data + kImagePalette + 3 * i;
+        return order == kOrderBgr ? PdfColour{bytes[2], bytes[1], bytes[0]}
+                                  : PdfColour{bytes[0], bytes[1], bytes[2]};
     };
     if (image->bits == 1) {
         *mask = entry(1);
         image->colour =
-            item.compression == kMmr ? "/ImageMask true " : "/Decode [1 0] /ImageMask true ";
-        return item.compression == kJpeg ? kWriterBadPage : 0;
+            item.compression == kImageMmr ? "/ImageMask true " : "/Decode [1 0] /ImageMask true ";
+        return item.compression == kImageJpeg ? kWriterBadPage : 0;
     }
 
-    if (item.compression != kRaw && item.compression != kFlate) return kWriterBadPage;
+    if (item.compression != kImageRaw && item.compression != kImageFlate) return kWriterBadPage;
     if (count == 0 || count > kPaletteCapacity) return kWriterBadPage;
     PdfColour palette[kPaletteCapacity];
     for (uint32_t i = 0; i < count; ++i)

@@ -179,9 +179,9 @@ int PDF_WriteTextObject(PdfWriter& writer, PdfPageRecord& page, const uint8_t* r
     int status = PDF_CreateStreamObject(
         writer, ocr_bytes + kFrame,
         [&context](PdfWriter& out) { return PDF_WriteTextStream(out, context); },
-        !(writer.control & kPdfRawText), &page.text_object);
+        !(writer.control & NUV_PDF_RAW_TEXT), &page.text_object);
     if (!status) status = PDF_Add_Font(writer, context.fonts, page);
-    if (!status && writer.control & kPdfPlainText)
+    if (!status && writer.control & NUV_PDF_PLAIN_TEXT)
         status = PDF_WritePlaneText(writer, record, &page.plain_text_object);
     return status;
 }

@@ -18,6 +18,7 @@
 #include <string_view>
 #include <vector>
 
+#include "nuv.h"
 #include "writers/output_device.h"
 #include "writers/pdf/pdf_writer.h"
 #include "writers/results.h"
@@ -25,17 +26,6 @@
 struct z_stream_s;
 
 namespace nuv {
-
-// Control word.
-inline constexpr uint32_t kPdfPlainText = 0x01;
-inline constexpr uint32_t kPdfHideToolbar = 0x02;
-inline constexpr uint32_t kPdfHideMenubar = 0x04;
-inline constexpr uint32_t kPdfHideWindowUi = 0x08;
-inline constexpr uint32_t kPdfRawText = 0x10;
-inline constexpr uint32_t kPdfIncremental = 0x20;
-inline constexpr uint32_t kPdfNameImages = 0x40;
-inline constexpr uint32_t kPdfRawDrawing = 0x80;
-inline constexpr uint32_t kPdfPlainJpeg = 0x100;
 
 inline constexpr size_t kPdfFonts = 14;
 
@@ -52,7 +42,7 @@ struct PdfWriter {
     std::array<uint8_t, 256> staging;  // compressed bytes on their way to the device
     ScratchArea scratch;
 
-    uint32_t control = 0;
+    uint32_t control = 0;  // NuvPdfControl
     int minor_version = 3;
     time_t creation_time = 0;
     char creator[128] = "Talvo ";
@@ -186,8 +176,8 @@ int PDF_Write_NUVTYPE(PdfWriter& writer, PdfPageRecord& page, int page_type);
 
 // ---- Text layer and fonts (text_layer*.cpp, fonts*.cpp)
 
-/// The page's text object, its fonts and, under kPdfPlainText, the plain text. `ocr_bytes` is the
-/// size of the record's recognition items, which is never 0 here. The page's images are in
+/// The page's text object, its fonts and, under NUV_PDF_PLAIN_TEXT, the plain text. `ocr_bytes` is
+/// the size of the record's recognition items, which is never 0 here. The page's images are in
 /// page.images already: text over them is invisible.
 int PDF_WriteTextObject(PdfWriter& writer, PdfPageRecord& page, const uint8_t* record,
                         uint32_t ocr_bytes);
