@@ -22,6 +22,7 @@
 #include <cstring>
 
 #include "common/daof.h"
+#include "layout/blocks/nontext.h"
 #include "layout/nodes/geometry.h"
 #include "layout/rule_shape.h"
 
@@ -55,12 +56,12 @@ EntryKind bp_block_att(const SectionBlock* s) {
         case kPicture:
             return s->sflags == kDummyGroup ? kEntryGroup : kEntryPicture;
         case kHorizontalRule:
-        case 0x110:
-        case 0x210:
+        case int{kHorizontalRule} | kMaterialBefore:
+        case int{kHorizontalRule} | kMaterialAfter:
             return kEntryHorizontalRule;
         case kVerticalRule:
-        case 0x120:
-        case 0x220:
+        case int{kVerticalRule} | kMaterialBefore:
+        case int{kVerticalRule} | kMaterialAfter:
             return kEntryVerticalRule;
         case kSlantedWide:
         case kSlantedTall:

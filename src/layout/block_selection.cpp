@@ -71,7 +71,6 @@ void open_page(const PageTask& task) {
     settings.trect = task.area;
     settings.spm_flag = task.spec_mode;
     settings.COLUMN_STYLE = task.column_style;
-    constexpr int kDecidedPerSection = 2, kAutomatic = 3;
     settings.DOCUMENT_T = task.document_type >= 0 && task.document_type <= kAutomatic
                               ? task.document_type
                               : kDecidedPerSection;

@@ -1,12 +1,12 @@
-// Angle and thickness of a rule, for the block list.
-//
 // This runs on page pixels. An outline then still has a record for each row (column) of the reduced
 // map, while the positions in it are page pixels.
+#include "layout/rule_shape.h"
+
 #include <algorithm>
 #include <cmath>
 
+#include "layout/nodes/runs.h"
 #include "layout/nodes/settings.h"
-#include "layout/rule_shape.h"
 
 namespace nuv::layout {
 namespace {
@@ -24,8 +24,7 @@ int outline_columns(const RectBlock* rule) {
 }
 
 RunPair extent(const RowRecord* row) {
-    if (row == nullptr || row->count == 0) return {0, -1};
-    return {row->pairs()[0].start, row->pairs()[row->count - 1].end};
+    return row != nullptr && row->count != 0 ? row_hull(row) : RunPair{0, -1};
 }
 
 /// From the ends of the first run at the top and at the bottom.

@@ -227,7 +227,7 @@ class FrameBuilder {
                 parts_.inner_nt.add(b);
             } else if (frame_noise(b, *frame_, *ground_)) {
                 return;
-            } else if (!has_children(b)) {
+            } else if (!has_ground_child(b)) {
                 cut(b);
             } else if (move_children(b) > 0) {
                 remove_node(parts_.edge_nt.list(), b);
@@ -303,12 +303,6 @@ class FrameBuilder {
     }
 
     // ---- pieces that hold others
-
-    static bool has_children(const RectBlock* block) {
-        for (const RectBlock* c = block->nt_head; c != nullptr; c = c->next)
-            if (c->kind == kGround) return true;
-        return false;
-    }
 
     /// Moves what the piece holds inside the frame; answers how many blocks stay with it.
     int move_children(RectBlock* block) {

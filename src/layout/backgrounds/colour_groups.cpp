@@ -11,6 +11,7 @@
 #include "layout/backgrounds/group_blocks.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/runs.h"
+#include "layout/trace/map.h"
 
 namespace nuv::layout {
 
@@ -20,9 +21,6 @@ namespace {
 
 int64_t area(const ErectRect& r) {
     return int64_t{r.width} * r.height;
-}
-int64_t sixteen_square_inches() {
-    return int64_t{16} * settings.MAXFONT_VRI * settings.MAXFONT_HRI;
 }
 
 // ---- to map pixels
@@ -40,12 +38,11 @@ bool picchild_dominate(const BGroup* group) {
     return 100 * pictures > 30 * whole;
 }
 
-// The map begins at a whole byte of the page, left of the area, and has a white margin.
 int map_column(int x) {
-    return (x - settings.reduce_image.x_origin) / settings.HSCALE_RATIO + 2;
+    return (x - settings.reduce_image.x_origin) / settings.HSCALE_RATIO + kFirstColumn;
 }
 int map_row(int y) {
-    return (y - settings.reduce_image.y_origin) / settings.VSCALE_RATIO + 1;
+    return (y - settings.reduce_image.y_origin) / settings.VSCALE_RATIO + kFirstRow;
 }
 
 /// What lies beyond the map is cut off; a group without a rest takes no further part.
@@ -166,8 +163,7 @@ void chk_cfrm_block(RectBlock* block) {
             continue;
         }
         c->kind = kPicture;
-        c->flags =
-            static_cast<uint16_t>((c->flags & ~(kColourFrame | kWhiteFrame)) | kGroupPicture);
+        mark_as_picture(c);
         c->nt_head = c->nt_tail = nullptr;
     }
 }

@@ -73,11 +73,6 @@ class PartCollector {
     }
 
   private:
-    static bool has_ground_child(const RectBlock* block) {
-        for (const RectBlock* c = block->nt_head; c != nullptr; c = c->next)
-            if (c->kind == kGround) return true;
-        return false;
-    }
     void sort_contents(RectBlock* block) {
         each_block(block->nt_head, [&](RectBlock* c) {
             select_cframe_cc(c);

@@ -28,6 +28,23 @@ inline int VLINEW() {
     return settings.HSPOINTI >= 4 ? settings.HSPOINTI / 2 : 1;
 }
 
+/// Larger panels are taken for frames whatever they hold.
+inline int64_t sixteen_square_inches() {
+    return int64_t{16} * settings.MAXFONT_VRI * settings.MAXFONT_HRI;
+}
+
+/// The flags of a colour frame that turned out to be a picture.
+inline void mark_as_picture(RectBlock* block) {
+    block->flags =
+        static_cast<uint16_t>((block->flags & ~(kColourFrame | kWhiteFrame)) | kGroupPicture);
+}
+/// Whether any of the block's non-text children is a ground.
+inline bool has_ground_child(const RectBlock* block) {
+    for (const RectBlock* c = block->nt_head; c != nullptr; c = c->next)
+        if (c->kind == kGround) return true;
+    return false;
+}
+
 /// A list that stands on its own.
 struct BlockList {
     RectBlock *head = nullptr, *tail = nullptr;

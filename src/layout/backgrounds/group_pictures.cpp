@@ -17,10 +17,6 @@ namespace {
 
 // ---- outlines of one run a row
 
-RunPair row_span(const RowRecord* row) {
-    return {row->pairs()[0].start, row->pairs()[row->count - 1].end};
-}
-
 /// The picture's rows have one run each, and its sides follow them. The array has room for all rows
 /// of the map, so the picture grows in place.
 void attach_bgrp_pairs(RectBlock* picture, const BGroup* group) {
@@ -46,8 +42,8 @@ bool overlap_pairs(const RectBlock* a, const RectBlock* b) {
     for (int y = std::max(a->y0, b->y0); y <= last; y++) {
         const RowRecord *p = row_at(a, y), *q = row_at(b, y);
         if (p == nullptr || (b->runs != nullptr && q == nullptr)) continue;
-        const RunPair mine = row_span(p),
-                      other = q != nullptr ? row_span(q) : RunPair{b->x0, b->x1};
+        const RunPair mine = row_hull(p),
+                      other = q != nullptr ? row_hull(q) : RunPair{b->x0, b->x1};
         if (mine.start <= other.end && other.start <= mine.end) return true;
     }
     return false;
@@ -64,7 +60,7 @@ void combine_picts(RectBlock* picture, RectBlock* other) {
             if (!own) rows[y] = new_row(other->x0, other->x1);
             continue;
         }
-        const RunPair span = row_span(row);
+        const RunPair span = row_hull(row);
         if (own) {
             RunPair& run = rows[y]->pairs()[0];
             run = {std::min(run.start, span.start), std::max(run.end, span.end)};

@@ -238,10 +238,10 @@ bool surrounded(const Element* e, const Rect& rest, const RowRuns* rows) {
         if (e->runs != nullptr) {
             const RowRecord* own = e->runs[y - e->y0];
             if (own == nullptr || own->count == 0) continue;
-            span = {own->pairs()[0].start, own->pairs()[own->count - 1].end};
+            span = row_hull(own);
         }
-        if (span.start <= row->pairs()[0].start || span.end >= row->pairs()[row->count - 1].end)
-            return false;
+        const RunPair around = row_hull(row);
+        if (span.start <= around.start || span.end >= around.end) return false;
     }
     return true;
 }

@@ -40,7 +40,7 @@ bool is_valid_cfrm_section(const SectionBlock* frame) {
     if (frame->sflags == kFrameTable && (frame->col_count != 1 || frame->line_count != 1))
         return true;
     const int64_t whole = area(ground);
-    if (whole > int64_t{16} * settings.MAXFONT_VRI * settings.MAXFONT_HRI) return true;
+    if (whole > sixteen_square_inches()) return true;
     const SectionBlock* text = ground->text_head;
     if (text != nullptr) {
         const bool one_line = text->line_head == text->line_tail;
@@ -64,10 +64,8 @@ void chk_cfrm_section(SectionBlock* section) {
             chk_cfrm_section(c);
             continue;
         }
-        RectBlock* block = c->block_head;
         c->kind = kPicture;
-        block->flags =
-            static_cast<uint16_t>((block->flags & ~(kColourFrame | kWhiteFrame)) | kGroupPicture);
+        mark_as_picture(c->block_head);
         c->nt_head = c->nt_tail = nullptr;
     }
 }

@@ -16,8 +16,6 @@
 namespace nuv::layout {
 namespace {
 
-enum Contents { kTooLittle = 0, kNotItsContents = 1, kFilled = 2, kDots = 3 };
-
 /// Siblings of these kinds that lie in the block, or hold it, for the most part.
 int count_siblings(const RectBlock* block, const RectBlock* parent, int kinds) {
     constexpr int kMost = 7999;
@@ -65,23 +63,6 @@ bool thin_band(const RectBlock* block) {
            (block->width < std::min(s.text_width / 4, s.HSFONT15) && block->height > s.MAXFONT);
 }
 
-int thin_columns(RectBlock* block) {
-    max_vertical(block);
-    int thin = 0;
-    for (int i = 0; i < block->width; i++) {
-        const RunPair column = block->col_runs->pairs()[i];
-        thin += column.end - column.start < settings.VSPOINTI;
-    }
-    return thin;
-}
-
-int thin_rows(const RectBlock* block) {
-    int thin = 0;
-    for (int y = block->y0; y <= block->y1; y++)
-        if (const RowRecord* row = row_at(block, y)) thin += row_extent(row) <= settings.HSPOINTI;
-    return thin;
-}
-
 /// Whether a block of many contents is filled by them.
 bool filled(RectBlock* block, const RectBlock* parent, const Inside& inside, int siblings,
             uint8_t** map) {
@@ -106,7 +87,24 @@ bool filled(RectBlock* block, const RectBlock* parent, const Inside& inside, int
 
 }  // namespace
 
-int block_contained(RectBlock* block, RectBlock* parent, int kind_mask, uint8_t** map) {
+int thin_columns(RectBlock* block) {
+    max_vertical(block);
+    int thin = 0;
+    for (int i = 0; i < block->width; i++) {
+        const RunPair column = block->col_runs->pairs()[i];
+        thin += column.end - column.start < settings.VSPOINTI;
+    }
+    return thin;
+}
+
+int thin_rows(const RectBlock* block) {
+    int thin = 0;
+    for (int y = block->y0; y <= block->y1; y++)
+        if (const RowRecord* row = row_at(block, y)) thin += row_extent(row) <= settings.HSPOINTI;
+    return thin;
+}
+
+Contents block_contained(RectBlock* block, RectBlock* parent, int kind_mask, uint8_t** map) {
     const Settings& s = settings;
     const int width = block->width, height = block->height;
 

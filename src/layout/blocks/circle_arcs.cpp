@@ -10,6 +10,7 @@
 #include "layout/blocks/circles.h"
 #include "layout/nodes/runs.h"
 #include "layout/nodes/settings.h"
+#include "layout/tables/whites.h"
 
 namespace nuv::layout {
 namespace {
@@ -22,7 +23,7 @@ class ArcSearch {
   public:
     /// The caller fills in the profile and then searches it.
     int16_t* profile() { return profile_; }
-    void search(int samples, OutlineSide side) {
+    void search(int samples, Side side) {
         side_ = side;
         mark_breaks(samples - 1);
         for (int i = 0, begin = 0; i < samples; i++) {
@@ -66,9 +67,9 @@ class ArcSearch {
 
     /// Slopes rise where the outline is bent outwards.
     void measure_slopes(int first, int last) {
-        const int sign = side_ == kLeftSide || side_ == kTopSide ? 1 : -1;
+        const int inwards = -outwards(side_);
         for (int i = first; i <= last - kSlopeSpan; i++)
-            slopes_[i] = static_cast<int16_t>(sign * (profile_[i + kSlopeSpan] - profile_[i]));
+            slopes_[i] = static_cast<int16_t>(inwards * (profile_[i + kSlopeSpan] - profile_[i]));
     }
 
     /// Finds the runs of slopes that rise steadily, with a few samples of tolerance.
@@ -174,7 +175,7 @@ class ArcSearch {
 
     int16_t* const profile_ = settings.pub_list1;
     int16_t* const slopes_ = settings.pub_list2;
-    OutlineSide side_ = kLeftSide;
+    Side side_ = kLeftSide;
     Arc arcs_[kMostArcs];
     int count_ = 0;
 };
@@ -219,11 +220,11 @@ int curvature(RectBlock* block, int* best_score) {
     std::fill_n(profile, width, int16_t{0});
     for (int y = block->y1; y >= block->y0; y--)
         enter_columns(y);
-    arcs.search(width, kTopSide);
+    arcs.search(width, kUpperSide);
     std::fill_n(profile, width, int16_t{0});
     for (int y = block->y0; y <= block->y1; y++)
         enter_columns(y);
-    arcs.search(width, kBottomSide);
+    arcs.search(width, kLowerSide);
     return arcs.take(block, best_score);
 }
 
@@ -231,7 +232,7 @@ int curvature(RectBlock* block, int* best_score) {
 void w_curvature(const WhiteArea* white, RectBlock* block) {
     if (white->runs == nullptr || white->y0 < block->y0 || white->y1 > block->y1) return;
     ArcSearch arcs;
-    const auto search = [&](OutlineSide side, auto ink_beside) {
+    const auto search = [&](Side side, auto ink_beside) {
         std::fill_n(arcs.profile(), block->height, int16_t{0});
         for (int y = white->y0; y <= white->y1; y++) {
             const RowRecord* row = white->runs[y - white->y0];
@@ -248,8 +249,7 @@ void w_curvature(const WhiteArea* white, RectBlock* block) {
 
 void curvature_by_white(RectBlock* block) {
     const auto huge = [&](const WhiteArea* w) {
-        return w->saved_x1 - w->saved_x0 + 1 >= block->width / 4 &&
-               w->saved_y1 - w->saved_y0 + 1 >= block->height / 4;
+        return saved_width(w) >= block->width / 4 && saved_height(w) >= block->height / 4;
     };
     for (const WhiteArea* w = block->white_head; w != nullptr; w = w->next) {
         if (block->flags & kFrameInTable)

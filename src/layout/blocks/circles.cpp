@@ -11,6 +11,7 @@
 
 #include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
+#include "layout/trace/trace.h"
 
 namespace nuv::layout {
 namespace {
@@ -120,7 +121,7 @@ bool get_cpclust(const Arc* arcs, int count, Circle& circle) {
 
 /// Where the bisectors of two arcs cross; false when they are parallel.
 bool cross_rline(const Arc& a, const Arc& b, Point* point) {
-    const bool a_rows = over_rows(a.side), b_rows = over_rows(b.side);
+    const bool a_rows = along_rows(a.side), b_rows = along_rows(b.side);
     const double ka = a.slope, ca = a.offset, kb = b.slope, cb = b.offset;
     const double d = a_rows == b_rows ? ka - kb : 1 - ka * kb;
     if (d == 0) return false;
@@ -176,15 +177,21 @@ Ring rminmax(const Arc* arcs, int count, const Circle& circle) {
     return {std::max(ring.inner * 0.9, r - kWidest), std::min(ring.outer * 1.15, r + kWidest)};
 }
 
+// Codes that tracing left on the map. Black begins (left edge) or ends (right edge) at the pixel,
+// or at the white one beside it.
+bool is_both(uint8_t code) {
+    return code == kRunBoth || code == (kRunBoth | kBlack);
+}
 bool is_leftedge(uint8_t code) {
-    return code == 16 || code == 33 || code == 41 || code == 48 || code == 49;
+    return code == kRunEnd || code == (kRunStart | kBlack) || code == (kLongRun | kBlack) ||
+           is_both(code);
 }
 bool is_rightedge(uint8_t code) {
-    return code == 17 || code == 32 || code == 40 || code == 48 || code == 49;
+    return code == (kRunEnd | kBlack) || code == kRunStart || code == kLongRun || is_both(code);
 }
 bool vertical_edge(uint8_t code) {
-    return code == 16 || code == 17 || code == 32 || code == 33 || code == 40 || code == 48 ||
-           code == 49;
+    return code == kRunEnd || code == (kRunEnd | kBlack) || code == kRunStart ||
+           code == (kRunStart | kBlack) || code == kLongRun || is_both(code);
 }
 
 /// Half the width of a circle at a height.
@@ -360,7 +367,7 @@ int eval_qcircle(RectBlock* block, const Arc* arcs, int count, double mean_radiu
 
 /// From places in the profile to coordinates of the map.
 void qfix_offset(const RectBlock* block, Arc* arc) {
-    const bool rows = over_rows(arc->side);
+    const bool rows = along_rows(arc->side);
     const int origin = rows ? block->y0 : block->x0;
     for (Point* p : {&arc->centre, &arc->mid, &arc->end_a, &arc->end_b}) {
         p->y += origin;

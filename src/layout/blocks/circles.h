@@ -2,6 +2,7 @@
 #pragma once
 
 #include "layout/nodes/nodes.h"
+#include "layout/nodes/sides.h"
 
 namespace nuv::layout {
 
@@ -13,13 +14,6 @@ struct Point {
     double x, y;
 };
 
-/// The edge of an outline that an arc was found on. The left and right edges are profiles over the
-/// rows, the others over the columns.
-enum OutlineSide { kLeftSide, kTopSide, kRightSide, kBottomSide };
-inline bool over_rows(OutlineSide side) {
-    return side == kLeftSide || side == kRightSide;
-}
-
 /// A part of an outline that is bent like a circle. While it is fitted, a point's y is its place in
 /// the profile and its x the value there; later they are coordinates of the map.
 struct Arc {
@@ -30,7 +24,7 @@ struct Arc {
     // once they have coordinates, x = offset + slope * y.
     double slope, offset;
     double radius;
-    OutlineSide side;
+    Side side;  // of the outline, whose profile runs along it
 };
 inline constexpr int kMostArcs = 16;  // of one outline
 

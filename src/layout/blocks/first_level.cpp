@@ -176,7 +176,8 @@ void analyse(const Target& target, RectBlock* c, RectBlock* parent, uint8_t** ma
 
 /// Thick rules may have pieces among the text.
 void collect_rule_pieces(RectBlock* t, RectBlock* parent, uint8_t** map) {
-    const auto slanted = [t](int rule) { return (t->kind & rule) && (t->kind & 0x2000); };
+    constexpr int kSlanted = kSlantedWide & ~kHorizontalRule;
+    const auto slanted = [t](int rule) { return (t->kind & rule) && (t->kind & kSlanted); };
     if (t->height > settings.VSPOINTI &&
         (t->kind == kHorizontalRule ||
          (slanted(kHorizontalRule) && t->height <= 2 * max_vertical(t))))
@@ -283,7 +284,6 @@ void split_text_off_rules(RectBlock* parent, uint8_t** map) {
 
 RectBlock* block_circulate(uint8_t** map, int width, int height) {
     Settings& s = settings;
-    constexpr int kDecidedPerSection = 2, kAutomatic = 3;
     const bool automatic = s.DOCUMENT_T == kAutomatic;
     if (automatic) s.DOCUMENT_T = kDecidedPerSection;
 

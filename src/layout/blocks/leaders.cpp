@@ -12,10 +12,6 @@
 namespace nuv::layout {
 namespace {
 
-int middle_row(const Rect& r) {
-    return (r.y0 + r.y1) / 2;
-}
-
 /// Pieces too low to be text. Those that end just above the group may be a little higher.
 bool low_piece(const RectBlock* b, const RectBlock* group) {
     return b->y1 == group->y0 - 1 ? 2 * b->height < 3 * settings.VSPOINTI
@@ -70,7 +66,8 @@ bool leads_to_text(const RectBlock* group, RectBlock* container) {
         right |= on_right;
         if (left && right) return true;
     }
-    return last != nullptr && std::abs(middle_row(*last) - middle_row(*group)) < settings.VSPOINTI;
+    return last != nullptr &&
+           std::abs(kRows.middle(*last) - kRows.middle(*group)) < settings.VSPOINTI;
 }
 
 bool keep_rule_band(RectBlock* group, RectBlock* container) {

@@ -7,6 +7,7 @@
 
 #include "layout/blocks/nontext.h"
 #include "layout/nodes/blocks.h"
+#include "layout/nodes/geometry.h"
 #include "layout/nodes/lists.h"
 #include "layout/nodes/runs.h"
 #include "layout/nodes/settings.h"
@@ -14,12 +15,6 @@
 namespace nuv::layout {
 namespace {
 
-int middle_row(const RectBlock* b) {
-    return (b->y0 + b->y1) / 2;
-}
-int middle_column(const RectBlock* b) {
-    return (b->x0 + b->x1) / 2;
-}
 /// Leaves a block the given rows, and finds it a new place in the container's index.
 void shrink_to_rows(RectBlock* block, int first, int last, RectBlock* container) {
     remove_ntblk_from_table(block, container);
@@ -260,7 +255,7 @@ bool must_not_cut(const RectBlock* frame, int first, int last) {
 RunPair own_borders(RectBlock* frame) {
     max_vertical(frame);
     RunPair borders = {frame->y0, frame->y1};
-    const int reach = frame->width / 4, middle = middle_column(frame);
+    const int reach = frame->width / 4, middle = kColumns.middle(*frame);
     const int first = std::max<int>(middle - reach, frame->x0);
     const int last = std::min<int>(middle + reach, frame->x1);
     for (int x = first; x <= last; x++) {
@@ -280,7 +275,7 @@ void split_top_of_line(RectBlock* rule, RectBlock* container) {
         lower_edge = std::min<int>(lower_edge, rule->col_runs->pairs()[i].end);
 
     int cut = lower_edge + 2;
-    const int middle = middle_row(rule), drop = settings.MAXFONT_HRI;
+    const int middle = kRows.middle(*rule), drop = settings.MAXFONT_HRI;
     if (covered(rule, cut) > drop)  // still in the rule: it leans, or is thicker elsewhere
         for (int y = cut + 1; y < middle; y++)
             if (covered(rule, y - 1) - covered(rule, y) > drop) {
@@ -300,7 +295,7 @@ void split_bottom_of_line(RectBlock* rule, RectBlock* container) {
         upper_edge = std::max<int>(upper_edge, rule->col_runs->pairs()[i].start);
 
     int cut = upper_edge - 2;
-    const int middle = middle_row(rule), drop = settings.MAXFONT_HRI;
+    const int middle = kRows.middle(*rule), drop = settings.MAXFONT_HRI;
     if (covered(rule, cut) > drop)
         for (int y = cut - 1; y > middle; y--)
             if (covered(rule, y + 1) - covered(rule, y) > drop) {
@@ -320,14 +315,14 @@ void split_left_of_line(RectBlock* rule, RectBlock* container) {
     if (rule->runs == nullptr) return;
     const Core core = core_of(rule);
     const int cut = std::max(core.first_end + 1, core.last_start);
-    if (cut <= middle_column(rule)) columns_to_text(cut, rule, container, kMaterialAfter);
+    if (cut <= kColumns.middle(*rule)) columns_to_text(cut, rule, container, kMaterialAfter);
 }
 
 void split_right_of_line(RectBlock* rule, RectBlock* container) {
     if (rule->runs == nullptr) return;
     const Core core = core_of(rule);
     const int cut = std::min(core.last_start - 2, core.first_end - 1);
-    if (cut > middle_column(rule)) columns_to_text(cut, rule, container, kMaterialBefore);
+    if (cut > kColumns.middle(*rule)) columns_to_text(cut, rule, container, kMaterialBefore);
 }
 
 void split_frame_vattach(RectBlock* frame, RectBlock* container) {

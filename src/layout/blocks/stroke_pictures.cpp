@@ -251,9 +251,7 @@ void create_white_for_frame(RectBlock* container, RectBlock* box) {
         b->ground_no = inside->serial;
     }
     inside->set_size();
-    inside->runs = new_runs(inside->height);
-    for (int i = 0; i < inside->height; i++)
-        inside->runs[i] = new_row(inside->x0, inside->x1);
+    inside->runs = full_runs(*inside);
     inside->flags |= kOutlineStored;
     box->white_head = box->white_tail = inside;
     box->white_count = 1;

@@ -59,9 +59,9 @@ int overlap_with_pic(const RectBlock* block, const RectBlock* container) {
 }
 
 /// Whether what the block holds makes it a picture.
-bool picture_by_contents(const RectBlock* block, const RectBlock* container, int contents) {
+bool picture_by_contents(const RectBlock* block, const RectBlock* container, Contents contents) {
     const Settings& s = settings;
-    if (contents == 3) return true;
+    if (contents == kDots) return true;
     if ((block->width > s.HSFONT2 || block->height > s.VSFONT2) &&
         overlap_with_pic(block, container))
         return true;
@@ -69,7 +69,8 @@ bool picture_by_contents(const RectBlock* block, const RectBlock* container, int
     const int text10 = std::min(s.text_width, s.text_length);
     const int size = (3 * text10 + 15) / 20;  // one and a half characters
     const int large = 3 * (size != 0 ? size : s.HSFONT);
-    const bool open = contents == 1 || (contents == 0 && container->kind == kTable);
+    const bool open =
+        contents == kNotItsContents || (contents == kTooLittle && container->kind == kTable);
     return open && std::max(block->width, block->height) > large;
 }
 
@@ -100,15 +101,8 @@ bool bar_or_strokes(RectBlock* block, uint8_t** map) {
 bool thin_enough(RectBlock* block) {
     const Settings& s = settings;
     if (block->runs == nullptr) return true;
-    int thin = 0;
-    for (int y = block->y0; y <= block->y1; y++)
-        if (const RowRecord* row = row_at(block, y)) thin += row_extent(row) <= s.HSPOINTI;
-    if (thin > s.MAXFONT_HRI) return true;
-    max_vertical(block);
-    const RunPair* columns = block->col_runs->pairs();
-    for (int i = 0; i < block->width; i++)
-        thin += columns[i].end - columns[i].start < s.VSPOINTI;
-    return thin > s.MAXFONT_VRI;
+    const int rows = thin_rows(block);
+    return rows > s.MAXFONT_HRI || rows + thin_columns(block) > s.MAXFONT_VRI;
 }
 
 void judge_by_surroundings(RectBlock* block, RectBlock* container, uint8_t** map) {
@@ -181,10 +175,10 @@ void check_unknown(RectBlock* container, uint8_t** map) {
     for (RectBlock *b = container->nt_head, *next; b != nullptr; b = next) {
         next = b->next;
         if (b->kind != kUndetermined) continue;
-        const int contents = block_contained(b, container, kUnknownAndText, map);
+        const Contents contents = block_contained(b, container, kUnknownAndText, map);
         if (picture_by_contents(b, container, contents))
             make_picture(map, b);
-        else if (contents == 2)
+        else if (contents == kFilled)
             make_text(b, container);
         else if (!bar_or_strokes(b, map))
             judge_by_surroundings(b, container, map);

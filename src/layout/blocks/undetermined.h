@@ -12,9 +12,18 @@ void check_unknown_image(RectBlock* container);
 /// Decides about every undetermined child of the container.
 void check_unknown(RectBlock* container, uint8_t** map);
 
-/// 0: too little inside to judge; 1: not made of its contents; 2: filled by them; 3: a small block
-/// of isolated dots. Bit 0 of the mask counts text inside, the others siblings of those kinds.
-int block_contained(RectBlock* block, RectBlock* parent, int kind_mask, uint8_t** map);
+/// What lies inside a block.
+enum Contents {
+    kTooLittle = 0,  // to judge by
+    kNotItsContents = 1,
+    kFilled = 2,
+    kDots = 3,  // a small block of isolated dots
+};
+/// Bit 0 of the mask counts text inside, the others siblings of those kinds.
+Contents block_contained(RectBlock* block, RectBlock* parent, int kind_mask, uint8_t** map);
+/// Rows, and columns, no longer from end to end than a dot.
+int thin_rows(const RectBlock* block);
+int thin_columns(RectBlock* block);
 /// 1 when an elongated block is mostly solid rows.
 int if_nontext(const RectBlock* block);
 enum LookTo { kBeside = 0, kAboveAndBelow = 1, kAllAround = 2 };

@@ -62,9 +62,13 @@ inline int longest_run(const RowRecord* row) {
         longest = std::max(longest, run_length(row->pairs()[i]));
     return longest;
 }
-/// From the first run's start to the last one's end.
+/// From the first run's start to the last one's end. The row has runs.
+inline RunPair row_hull(const RowRecord* row) {
+    return {row->pairs()[0].start, row->pairs()[row->count - 1].end};
+}
+/// Its length; 0 for a row without runs.
 inline int row_extent(const RowRecord* row) {
-    return row->count == 0 ? 0 : row->pairs()[row->count - 1].end - row->pairs()[0].start + 1;
+    return row->count == 0 ? 0 : run_length(row_hull(row));
 }
 /// The block's rows with a run that ends `length` or more columns after its start.
 inline int rows_with_run(const RectBlock* block, int length) {

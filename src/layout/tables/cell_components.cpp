@@ -262,6 +262,18 @@ void table_cell_map(RectBlock* table, uint8_t** map) {
     });
 }
 
+/// Gives the large grounds of a picture the text that touches their edges.
+void search_grounds(RectBlock* picture, uint8_t** map) {
+    const Settings& s = settings;
+    for (RectBlock* ground = picture->nt_head; ground != nullptr; ground = ground->next) {
+        if (ground->kind != kGround || ground->white_head == nullptr ||
+            ground->height < s.VSFONT2 || ground->width < s.MAXFONT_HRI)
+            continue;
+        settings.mid_h = normal_text_height(picture);
+        whitepair_to_cc(ground, ground->white_head, map);
+    }
+}
+
 }  // namespace
 
 RectBlock* make_new_cc(const RectBlock* cell) {
@@ -288,18 +300,6 @@ void whitepair_to_cc(RectBlock* cell, WhiteArea* white, uint8_t** map) {
     else
         b5_prepare_dotline(cell, components, settings.mid_h);
     set_cell_rectangle(cell);
-}
-
-/// Gives the large grounds of a picture the text that touches their edges.
-void search_grounds(RectBlock* picture, uint8_t** map) {
-    const Settings& s = settings;
-    for (RectBlock* ground = picture->nt_head; ground != nullptr; ground = ground->next) {
-        if (ground->kind != kGround || ground->white_head == nullptr ||
-            ground->height < s.VSFONT2 || ground->width < s.MAXFONT_HRI)
-            continue;
-        settings.mid_h = normal_text_height(picture);
-        whitepair_to_cc(ground, ground->white_head, map);
-    }
 }
 
 void table_manipulation(RectBlock* block, uint8_t** map) {

@@ -21,8 +21,8 @@ bool within(int i, int first, int last) {
     return first <= i && i <= last;
 }
 
-/// The last part of the chain that covers the rectangle and begins at `begin` across, up to the
-/// first one whose side lies at the rectangle's.
+/// The last part of the chain that fits, up to the first one whose side lies exactly at the grid
+/// rectangle's.
 template <class Fits, class Exact>
 int find_side(RectBlock* chain, RectBlock** part, Fits fits, Exact exact) {
     int result = 0;
@@ -34,6 +34,18 @@ int find_side(RectBlock* chain, RectBlock** part, Fits fits, Exact exact) {
         result = 2;
     }
     return result;
+}
+
+/// Tests for parts that cover a grid rectangle and begin in its row, or in its column.
+auto begins_in_row(int col, int row) {
+    return [=](const WhiteArea& w) {
+        return w.saved_y0 == row && within(col, w.saved_x0, w.saved_x1);
+    };
+}
+auto begins_in_column(int col, int row) {
+    return [=](const WhiteArea& w) {
+        return w.saved_x0 == col && within(row, w.saved_y0, w.saved_y1);
+    };
 }
 
 template <class Visit>
@@ -80,37 +92,21 @@ RectBlock* clist_rewind(RectBlock*& list) {
 }
 
 int clist_tleft(RectBlock* chain, int col, int row, RectBlock** part) {
-    return find_side(
-        chain, part,
-        [=](const WhiteArea& w) {
-            return w.saved_y0 == row && within(col, w.saved_x0, w.saved_x1);
-        },
-        [=](const WhiteArea& w) { return w.saved_x0 == col; });
+    return find_side(chain, part, begins_in_row(col, row),
+                     [=](const WhiteArea& w) { return w.saved_x0 == col; });
 }
 int clist_tright(RectBlock* chain, int col, int row, RectBlock** part) {
-    return find_side(
-        chain, part,
-        [=](const WhiteArea& w) {
-            return w.saved_y0 == row && within(col, w.saved_x0, w.saved_x1);
-        },
-        [=](const WhiteArea& w) { return w.saved_x1 == col; });
+    return find_side(chain, part, begins_in_row(col, row),
+                     [=](const WhiteArea& w) { return w.saved_x1 == col; });
 }
 int clist_tupper(RectBlock* chain, int col, int row, RectBlock** part) {
     *part = nullptr;
-    return find_side(
-        chain, part,
-        [=](const WhiteArea& w) {
-            return w.saved_x0 == col && within(row, w.saved_y0, w.saved_y1);
-        },
-        [=](const WhiteArea& w) { return w.saved_y0 == row; });
+    return find_side(chain, part, begins_in_column(col, row),
+                     [=](const WhiteArea& w) { return w.saved_y0 == row; });
 }
 int clist_tlower(RectBlock* chain, int col, int row, RectBlock** part) {
-    return find_side(
-        chain, part,
-        [=](const WhiteArea& w) {
-            return w.saved_x0 == col && within(row, w.saved_y0, w.saved_y1);
-        },
-        [=](const WhiteArea& w) { return w.saved_y1 == row; });
+    return find_side(chain, part, begins_in_column(col, row),
+                     [=](const WhiteArea& w) { return w.saved_y1 == row; });
 }
 
 RectBlock* cblk_match(RectBlock* chain, int col, int row) {

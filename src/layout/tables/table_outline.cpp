@@ -20,12 +20,8 @@ namespace {
 bool test_for_table(RectBlock* copy) {
     const bool table = if_table(copy);
     recover_combined_white(copy);
-    for (WhiteArea* w = copy->white_head; w != nullptr; w = w->next) {
-        w->saved_x0 = w->x0;
-        w->saved_x1 = w->x1;
-        w->saved_y0 = w->y0;
-        w->saved_y1 = w->y1;
-    }
+    for (WhiteArea* w = copy->white_head; w != nullptr; w = w->next)
+        save_rectangle(w, *w);
     return table;
 }
 

@@ -1,27 +1,16 @@
 // The four sides of a table without a full grid: where its cells end, where its ruling ends, and
 // which bars run on from there.
-//
-// The left and right side run along rows and lie at columns, the upper and lower side the other way
-// round. Outwards is toward lower positions on the left and upper side.
 #pragma once
 
 #include <algorithm>
 #include <cstdint>
 
 #include "layout/nodes/nodes.h"
+#include "layout/nodes/sides.h"
 #include "layout/trace/trace.h"
 
 namespace nuv::layout {
 
-enum Side { kLeftSide, kRightSide, kUpperSide, kLowerSide };
-
-constexpr bool along_rows(Side side) {
-    return side == kLeftSide || side == kRightSide;
-}
-/// The step that leads outwards.
-constexpr int outwards(Side side) {
-    return side == kLeftSide || side == kUpperSide ? -1 : 1;
-}
 constexpr int outermost(Side side, int a, int b) {
     return outwards(side) < 0 ? std::min(a, b) : std::max(a, b);
 }

@@ -106,8 +106,7 @@ class Divider {
     RunPair extent(bool column, int at) const {
         if (column) return outline_.col_runs->pairs()[at - outline_.x0];
         const RowRecord* row = row_at(&outline_, at);
-        if (row == nullptr) return {-1, -1};
-        return {row->pairs()[0].start, row->pairs()[row->count - 1].end};
+        return row != nullptr ? row_hull(row) : RunPair{-1, -1};
     }
 
     /// Negative where the area's extent lies outside the piece.
@@ -381,10 +380,7 @@ void b5_rearrange_whites(RectBlock* table) {
         Rect r = w->part_count > 0 ? *w->parts[0] : *w;
         for (int i = 1; i < w->part_count; i++)
             compare_rect(*w->parts[i], r);
-        w->saved_x0 = r.x0;
-        w->saved_x1 = r.x1;
-        w->saved_y0 = r.y0;
-        w->saved_y1 = r.y1;
+        save_rectangle(w, r);
     }
 }
 

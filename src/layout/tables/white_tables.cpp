@@ -27,10 +27,7 @@ RectBlock* copy_of(const RectBlock* source) {
 }
 
 void link_white(Whites list, WhiteArea* white) {
-    white->saved_x0 = white->x0;
-    white->saved_x1 = white->x1;
-    white->saved_y0 = white->y0;
-    white->saved_y1 = white->y1;
+    save_rectangle(white, *white);
     append_node(list, white);
 }
 void link_cluster(Whites list, const WhiteCluster* head) {

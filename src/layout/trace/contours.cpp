@@ -128,10 +128,7 @@ int search_zero(uint8_t** map, int x, int y, RectBlock* block, const TraceTables
 
     WhiteArea* white = bm_new<WhiteArea>();
     static_cast<ErectRect&>(*white) = box;
-    white->saved_x0 = box.x0;
-    white->saved_x1 = box.x1;
-    white->saved_y0 = box.y0;
-    white->saved_y1 = box.y1;
+    save_rectangle(white, box);
     put_outline_into_element(white, tables.crossings, memory.starts, memory.ends);
     append_node(block->whites(), white);
     if (tables.long_runs != nullptr && white->width >= settings.PAIRT)

@@ -17,10 +17,6 @@
 namespace nuv::layout {
 namespace {
 
-// White margin of the map: two columns on the left and right, one row above and below.
-constexpr int kFirstColumn = 2;
-constexpr int kFirstRow = 1;
-
 /// The page's bytes from the area's left to its right column; pixels outside are white.
 class AreaRows {
   public:

@@ -8,6 +8,10 @@
 
 namespace nuv::layout {
 
+// White margin of the map: two columns on the left and right, one row above and below.
+inline constexpr int kFirstColumn = 2;
+inline constexpr int kFirstRow = 1;
+
 /// Builds the map of the analysed area, its coordinate tables, and the scratch arrays pub_list1 to
 /// pub_list4.
 void make_reduced_map();

@@ -129,10 +129,10 @@ void all_axis_conversion(SectionBlock* section) {
 Rect page_rect(const Rect& area) {
     const ReducedMap& map = settings.reduce_image;
     const int h = settings.HSCALE_RATIO, v = settings.VSCALE_RATIO;
-    return {static_cast<int16_t>(map.x_origin + (area.x0 - 2) * h),
-            static_cast<int16_t>(map.x_origin + (area.x1 - 2) * h + h - 1),
-            static_cast<int16_t>(map.y_origin + (area.y0 - 1) * v),
-            static_cast<int16_t>(map.y_origin + (area.y1 - 1) * v + v - 1)};
+    return {static_cast<int16_t>(map.x_origin + (area.x0 - kFirstColumn) * h),
+            static_cast<int16_t>(map.x_origin + (area.x1 - kFirstColumn) * h + h - 1),
+            static_cast<int16_t>(map.y_origin + (area.y0 - kFirstRow) * v),
+            static_cast<int16_t>(map.y_origin + (area.y1 - kFirstRow) * v + v - 1)};
 }
 
 void Oimage_map(const RowRuns* runs, const Rect& area, int* width, int* height, uint8_t** out) {

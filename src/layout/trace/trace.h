@@ -81,6 +81,13 @@ HoleStep right_most_zero(uint8_t** map, int d, int x, int y);
 
 // ---- outlines
 
+/// Notes a rectangle in the white area's saved words: at first its own.
+inline void save_rectangle(WhiteArea* white, const Rect& rect) {
+    white->saved_x0 = rect.x0;
+    white->saved_x1 = rect.x1;
+    white->saved_y0 = rect.y0;
+    white->saved_y1 = rect.y1;
+}
 /// Bit 16 of the code adds x to the row's run ends, bit 32 to its run starts.
 void add_y_list(int x, int y, int code, CrossingRow* crossings);
 /// Empties the rows y0 to y1.
