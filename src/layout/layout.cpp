@@ -13,7 +13,6 @@
 namespace nuv {
 namespace {
 
-constexpr size_t kMemoryUnit = 0x10000;
 constexpr int kLeastUnits = 16, kMostUnits = 1024;
 constexpr int kPointerFactor = 2;  // the engine's records hold pointers, which count double
 
@@ -69,7 +68,7 @@ LayoutResult bp_RBMtoBlocks(const RBM& image, const PageArea* area, uint8_t* out
                             uint32_t capacity, void* work, size_t work_units) {
     if (!bp_is_valid_image(image) || (area != nullptr && !bp_is_valid_area(image, *area)))
         return kLayoutBadImage;
-    const size_t size = kPointerFactor * work_units * kMemoryUnit;
+    const size_t size = kPointerFactor * work_units * kWorkUnit;
     const ByteBlock own = work == nullptr ? new_bytes(size) : nullptr;
     if (work == nullptr) work = own.get();
     if (work == nullptr) return kLayoutNoMemory;
@@ -85,7 +84,7 @@ LayoutResult bp_RBMtoBlocks(const RBM& image, const PageArea* area, uint8_t* out
     task.spec_mode = spec_mode();
     task.memory = work;
     task.memory_size = size;
-    task.map_limit = work_units * kMemoryUnit;
+    task.map_limit = work_units * kWorkUnit;
 
     int code;
     const layout::SectionBlock* root = layout::BlockSelection(task, &code);
@@ -145,7 +144,7 @@ LayoutResult NBS4b_doBlockSelection_ExtMem(const RBM& image, const PageArea* are
 }
 
 uint32_t nuvBS_defaultmemsize() {
-    return 128 * kMemoryUnit;
+    return 128 * kWorkUnit;
 }
 uint32_t nuvBS_supportoption() {
     return kLayoutTableMode1 | kLayoutTableMode2;
@@ -153,7 +152,7 @@ uint32_t nuvBS_supportoption() {
 
 int nuvBS_exec(const TBM& image, const AreaRect* area, uint8_t* output, uint32_t capacity,
                size_t work_size, uint32_t options) {
-    const int64_t units = static_cast<int64_t>(work_size / kMemoryUnit);
+    const int64_t units = static_cast<int64_t>(work_size / kWorkUnit);
     if (units < kLeastUnits || units > kMostUnits) return -1;
     NBS4b_setParameter(kAllDefaults, 0);
     NBS4b_setParameter(kWorkUnits, static_cast<int32_t>(units));

@@ -13,6 +13,8 @@ namespace nuv {
 inline constexpr uint32_t kLayoutTableMode1 = 2;
 inline constexpr uint32_t kLayoutTableMode2 = 4;  // without the other one
 
+/// Work memory is counted in units.
+inline constexpr uint32_t kWorkUnit = 0x10000;
 /// Work memory to grant when the host sets none.
 uint32_t nuvBS_defaultmemsize();
 /// The options that nuvBS_exec knows.
@@ -33,7 +35,7 @@ enum LayoutParameter : uint32_t {
     kColumnStyle = 258,   // 1: every frame reads as part of the text; 2 (default)
     kTableMode = 259,     // 1 (default) none, 2 table mode 1, 4 table mode 2
     kFixedChoice = 260,   // 2
-    kWorkUnits = 513,     // work memory in 64 KB; 0: 4 MB
+    kWorkUnits = 513,     // work memory in units; 0: 4 MB
     kUnusedChoice = 515,  // 1 (default) to 3
     kExplicitMode =
         1025,  // optional stages (nodes/settings.h) in place of the table mode's; 0: none

@@ -11,7 +11,6 @@ namespace nuv {
 namespace {
 
 constexpr int32_t kMaxUnits = 512;
-constexpr uint32_t kUnitBytes = 65536;
 
 // Where the caller's buffer has room for the work memory too, the block list may take this much.
 constexpr uint32_t kRecordLimit = 1 << 20;
@@ -34,7 +33,7 @@ LayoutControl bsctrl;
 int KZ_BSinit(int32_t units, int32_t table_mode) {
     const uint32_t memory = units < 1
                                 ? nuvBS_defaultmemsize()
-                                : static_cast<uint32_t>(std::min(units, kMaxUnits)) * kUnitBytes;
+                                : static_cast<uint32_t>(std::min(units, kMaxUnits)) * kWorkUnit;
     bsctrl = {memory, table_option(table_mode), nuvBS_supportoption()};
     return 0;
 }

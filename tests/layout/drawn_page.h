@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "layout/block_selection.h"
+#include "layout/blocks/nontext.h"
 #include "layout/nodes/arena.h"
 #include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
@@ -51,19 +52,52 @@ class Arena {
     ByteBlock memory;
 };
 
+/// The analysis of an area of the page in the arena's memory.
+inline PageTask page_task(DrawnPage& page, AreaRect area, const Arena& arena, uint32_t stages = 0) {
+    PageTask task{};
+    task.image = {page.bits.data(), page.row_bytes, page.width,
+                  page.height,      page.dpi,       kKindBilevel};
+    task.area = area;
+    task.document_type = 2;
+    task.column_style = 2;
+    task.spec_mode = stages;
+    task.memory = arena.memory.get();
+    task.memory_size = arena.size;
+    task.map_limit = SIZE_MAX;
+    return task;
+}
+
+/// A page after the whole analysis, and what it found anywhere in the tree.
+class AnalysedPage : public Arena {
+  public:
+    explicit AnalysedPage(DrawnPage& page, uint32_t stages = 0, size_t memory_size = 16 << 20)
+        : Arena(memory_size) {
+        root =
+            BlockSelection(page_task(page, {0, 0, page.width, page.height}, *this, stages), &code);
+        if (root != nullptr) collect(root);
+    }
+
+    int code;
+    SectionBlock* root;
+    std::vector<const SectionBlock*> texts, tables;
+
+  private:
+    void collect(const SectionBlock* section) {
+        for (const SectionBlock* s = section->text_head; s != nullptr; s = s->next)
+            texts.push_back(s);
+        for (const SectionBlock* s = section->nt_head; s != nullptr; s = s->next) {
+            if (s->kind == kFrame && s->sflags == kFrameTable) tables.push_back(s);
+            collect(s);
+        }
+    }
+};
+
 /// The page's map, thresholds and scratch arrays, ready for the first level.
 class OpenedPage : public Arena {
   public:
     OpenedPage(DrawnPage& page, AreaRect area, int document_type = 2) {
-        PageTask task{};
-        task.image = {page.bits.data(), page.row_bytes, page.width,
-                      page.height,      page.dpi,       kKindBilevel};
-        task.area = area;
+        PageTask task = page_task(page, area, *this);
         task.document_type = document_type;
-        task.column_style = 2;
-        task.memory = memory.get();
-        task.memory_size = size;
-        task.map_limit = SIZE_MAX;
         open_page(task);
     }
     explicit OpenedPage(DrawnPage& page) : OpenedPage(page, {0, 0, page.width, page.height}) {}
@@ -90,6 +124,15 @@ class TracedPage {
     TraceTables tables;
     RectBlock* root;
 };
+
+/// Looks inside the page's first component, which goes to the non-text blocks.
+inline RectBlock* analyse_first(TracedPage& page, uint16_t kind = kUndetermined) {
+    RectBlock* block = page.root->text_head;
+    transfer_block(1, 0, block, page.root, page.root);
+    block->kind = kind;
+    block_in_block(page.map(), block, page.root, page.tables);
+    return block;
+}
 
 /// A frame with lines of two pixels.
 inline void draw_frame(DrawnPage& page, int x0, int y0, int x1, int y1) {

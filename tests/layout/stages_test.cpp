@@ -10,26 +10,19 @@ using namespace nuv::layout::test;
 
 namespace {
 
-class Analysis : public Arena {
-  public:
-    Analysis(DrawnPage& page, std::initializer_list<int> stages) {
-        PageTask task{};
-        task.image = {page.bits.data(), page.row_bytes, page.width,
-                      page.height,      page.dpi,       kKindBilevel};
-        task.area = {0, 0, page.width, page.height};
-        task.document_type = task.column_style = 2;
-        for (const int stage : stages)
-            task.spec_mode |= 1u << stage;
-        task.memory = memory.get();
-        task.memory_size = size;
-        task.map_limit = SIZE_MAX;
-        int code;
-        root = BlockSelection(task, &code);
+uint32_t mask(std::initializer_list<int> stages) {
+    uint32_t bits = 0;
+    for (const int stage : stages)
+        bits |= 1u << stage;
+    return bits;
+}
+
+struct Analysis : AnalysedPage {
+    Analysis(DrawnPage& page, std::initializer_list<int> stages)
+        : AnalysedPage(page, mask(stages)) {
         EXPECT_EQ(code, kAnalysed);
     }
     const RectBlock* page_block() const { return root->block_head; }
-
-    SectionBlock* root;
 };
 
 TEST(Stages, BlocksOnlyAndTheLargestOfThem) {
@@ -39,7 +32,8 @@ TEST(Stages, BlocksOnlyAndTheLargestOfThem) {
         page.fill(x, y, x + size - 1, y + size - 1);
     }
     for (const bool largest : {false, true}) {
-        Analysis analysis(page, {Stage::kBlocksOnly, largest ? Stage::kLargestOnly : 16});
+        Analysis analysis(page,
+                          {Stage::kBlocksOnly, largest ? Stage::kLargestOnly : Stage::kBlocksOnly});
         EXPECT_EQ(analysis.root->text_head, nullptr);
         int blocks = 0, small = 0;
         for (const RectBlock* b = analysis.page_block()->text_head; b != nullptr; b = b->next) {

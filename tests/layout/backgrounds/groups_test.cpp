@@ -15,26 +15,11 @@ namespace {
 using test::DrawnPage;
 using test::TracedPage;
 
-class GroupedPage {
+class GroupedPage : public test::Arena {
   public:
-    GroupedPage(DrawnPage& page, AreaRect area, BGroup* groups, uint32_t mode = 0)
-        : memory(new_bytes(kSize)) {
-        PageTask task{};
-        task.image = {page.bits.data(), page.row_bytes, page.width,
-                      page.height,      page.dpi,       kKindBilevel};
-        task.area = area;
-        task.document_type = 2;
-        task.column_style = 2;
-        task.spec_mode = mode;
-        task.memory = memory.get();
-        task.memory_size = kSize;
-        task.map_limit = SIZE_MAX;
-        root = BlockSelectionWithBGroup(task, groups, &code);
-    }
-    ~GroupedPage() { bm_free_allmem(); }
+    GroupedPage(DrawnPage& page, AreaRect area, BGroup* groups, uint32_t stages = 0)
+        : root(BlockSelectionWithBGroup(page_task(page, area, *this, stages), groups, &code)) {}
 
-    static constexpr size_t kSize = 16 << 20;
-    ByteBlock memory;
     int code;
     SectionBlock* root;
 };
@@ -177,7 +162,7 @@ TEST(Backgrounds, SurvivesRandomGroups) {
             BGroup& g = groups[i];
             const int x = upto(690), y = upto(590);
             g = group(x, x + upto(400), y, y + upto(300), std::array{1U, 2U, 5U, 6U}[random() % 4]);
-            g.flags = random() & (kHoldAndCut | 0xF0000);
+            g.flags = random() & (kHoldAndCut | kCutLeft | kCutTop | kCutRight | kCutBottom);
             if (g.type == kPictureGroup || upto(2)) {
                 for (int row = g.y0; row <= g.y1 + 1; row++) {
                     edges[2 * i].push_back(g.x0 + upto(5));

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "../drawn_page.h"
+#include "layout/drawn_page.h"
 
 using namespace nuv::layout;
 using namespace nuv::layout::test;

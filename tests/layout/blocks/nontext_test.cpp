@@ -14,20 +14,12 @@
 namespace nuv::layout {
 namespace {
 
+using test::analyse_first;
 using test::Arena;
 using test::draw_frame;
 using test::draw_letters;
 using test::DrawnPage;
 using test::TracedPage;
-
-/// Analyses the page's first component.
-RectBlock* analyse_first(TracedPage& page, uint16_t kind = kUndetermined) {
-    RectBlock* block = page.root->text_head;
-    transfer_block(1, 0, block, page.root, page.root);
-    block->kind = kind;
-    block_in_block(page.map(), block, page.root, page.tables);
-    return block;
-}
 
 // ---- kinds
 

@@ -79,8 +79,7 @@ TEST(Rules, KindsByShape) {
          [](DrawnPage& p) {
              p.fill(20, 20, 419, 39);
              for (int x = 60; x < 410; x += 45)
-                 for (int y = 24; y < 36; y++)
-                     p.bits[y * p.row_bytes + x / 8] &= static_cast<uint8_t>(~(0x80 >> x % 8));
+                 p.clear(x, 24, x, 35);
          },
          kHalftone},
         {"text above",

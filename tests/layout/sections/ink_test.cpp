@@ -43,21 +43,10 @@ TEST(Passes, KeepAllInkAndEveryListWhole) {
         SCOPED_TRACE(seed);
         DrawnPage page(900, 1000, 100);
         draw_collage(page, seed);
-        const ByteBlock memory = new_bytes(16 << 20);
-        PageTask task{};
-        task.image = {page.bits.data(), page.row_bytes, page.width,
-                      page.height,      page.dpi,       kKindBilevel};
-        task.area = {0, 0, page.width, page.height};
-        task.document_type = 2;
-        task.column_style = 2;
-        task.spec_mode = seed % 3 == 0 ? 0 : seed % 3 == 1 ? kTableMode1 : kTableMode2;
-        task.memory = memory.get();
-        task.memory_size = 16 << 20;
-        task.map_limit = SIZE_MAX;
         const test::InkCheck check(kDirt);
-        int code;
-        EXPECT_NE(BlockSelection(task, &code), nullptr);
-        bm_free_allmem();
+        const uint32_t modes[] = {0, kTableMode1, kTableMode2};
+        const test::AnalysedPage analysed(page, modes[seed % 3]);
+        EXPECT_NE(analysed.root, nullptr);
         EXPECT_EQ(test::InkCheck::faults, std::vector<std::string>{});
     }
 }

@@ -7,8 +7,8 @@
 #include <set>
 #include <vector>
 
-#include "layout/drawn_page.h"
 #include "layout/nodes/runs.h"
+#include "layout/tables/drawn_table.h"
 #include "layout/tables/ink_pieces.h"
 
 namespace nuv::layout {
@@ -16,11 +16,7 @@ namespace {
 
 using test::DrawnPage;
 using test::OpenedPage;
-
-Rect rect(int x0, int y0, int x1, int y1) {
-    return {static_cast<int16_t>(x0), static_cast<int16_t>(x1), static_cast<int16_t>(y0),
-            static_cast<int16_t>(y1)};
-}
+using test::rect;
 
 // ---- pieces of ink
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "../drawn_page.h"
+#include "layout/drawn_page.h"
 #include "layout/tables/white_tables.h"
 
 using namespace nuv::layout;

@@ -9,11 +9,12 @@
 #include <set>
 #include <vector>
 
-#include "layout/drawn_page.h"
+#include "layout/tables/drawn_table.h"
 
 namespace nuv::layout {
 namespace {
 
+using test::AnalysedPage;
 using test::DrawnPage;
 
 constexpr int kPageWidth = 2480, kPageHeight = 3508, kDpi = 300;  // A4
@@ -33,7 +34,6 @@ struct Drawing {
     std::vector<Span> spans = {};
     bool dotted_rows = false;
     double degrees = 0;
-    uint32_t mode = 0;
 };
 
 constexpr int kLeft = 220, kTop = 300, kRule = 5;
@@ -115,42 +115,7 @@ class TableDrawing {
     const Drawing& d_;
 };
 
-/// The sections of a page, for as long as the object lives.
-class Result {
-  public:
-    Result(DrawnPage& page, uint32_t mode) : memory_(new_bytes(kMemory)) {
-        PageTask task{};
-        task.image = {page.bits.data(), page.row_bytes, page.width,
-                      page.height,      page.dpi,       kKindBilevel};
-        task.area = {0, 0, page.width, page.height};
-        task.document_type = 2;
-        task.column_style = 2;
-        task.spec_mode = mode;
-        task.memory = memory_.get();
-        task.memory_size = kMemory;
-        task.map_limit = SIZE_MAX;
-        root = BlockSelection(task, &code);
-        if (root != nullptr) collect(root);
-    }
-    ~Result() { bm_free_allmem(); }
-
-    int code = 0;
-    SectionBlock* root;
-    std::vector<const SectionBlock*> tables, texts;
-
-  private:
-    static constexpr size_t kMemory = 64 << 20;
-
-    void collect(const SectionBlock* section) {
-        for (const SectionBlock* s = section->text_head; s != nullptr; s = s->next)
-            texts.push_back(s);
-        for (const SectionBlock* s = section->nt_head; s != nullptr; s = s->next) {
-            if (s->kind == kFrame && s->sflags == kFrameTable) tables.push_back(s);
-            collect(s);
-        }
-    }
-    ByteBlock memory_;
-};
+constexpr size_t kMemory = 64 << 20;
 
 TEST(RuledTables, ComeOutAsGrids) {
     const struct {
@@ -177,7 +142,7 @@ TEST(RuledTables, ComeOutAsGrids) {
         SCOPED_TRACE(c.name);
         TableDrawing drawing(c.drawing);
         DrawnPage page = drawing.draw();
-        const Result result(page, c.drawing.mode);
+        const AnalysedPage result(page, 0, kMemory);
         ASSERT_NE(result.root, nullptr);
         EXPECT_EQ(result.tables.size(), 1u);
         if (result.tables.empty()) continue;
@@ -207,14 +172,11 @@ TEST(RuledTables, ComeOutAsGrids) {
 TEST(RuledTables, TooFineForAGridKeepTheirText) {
     constexpr int kColumns = 20, kRows = 111, kWidth = 110, kHeight = 26;
     DrawnPage page(2300, 3000, 100);
-    for (int r = 0; r <= kRows; r++)
-        page.fill(40, 40 + r * kHeight, 41 + kColumns * kWidth, 41 + r * kHeight);
-    for (int c = 0; c <= kColumns; c++)
-        page.fill(40 + c * kWidth, 40, 41 + c * kWidth, 41 + kRows * kHeight);
+    test::draw_table(page, 40, 40, kColumns, kRows, kWidth, kHeight);
     for (int r = 0; r < kRows; r++)
         for (int c = 0; c < kColumns; c++)
             test::draw_letters(page, 60 + c * kWidth, 48 + r * kHeight, 3, 1, 12);
-    const Result result(page, 0);
+    const AnalysedPage result(page, 0, kMemory);
     ASSERT_NE(result.root, nullptr);
     EXPECT_TRUE(result.tables.empty());
     EXPECT_EQ(result.texts.size(), static_cast<size_t>(kColumns * kRows));
@@ -268,7 +230,7 @@ TEST(RuledTables, RandomOnesHaveWholeGrids) {
         SCOPED_TRACE(round);
         DrawnPage page = random_table(random);
         const uint32_t modes[] = {0, kTableMode1, kTableMode2 | 1u << Stage::kCellText};
-        const Result result(page, modes[round % 3]);
+        const AnalysedPage result(page, modes[round % 3]);
         ASSERT_NE(result.root, nullptr) << result.code;
         for (const SectionBlock* table : result.tables) {
             tables++;

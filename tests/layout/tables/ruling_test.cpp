@@ -5,34 +5,21 @@
 #include <algorithm>
 #include <vector>
 
-#include "layout/blocks/first_level.h"
-#include "layout/blocks/nontext.h"
-#include "layout/drawn_page.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/runs.h"
+#include "layout/tables/drawn_table.h"
 #include "layout/tables/grid.h"
-#include "layout/tables/tables.h"
 
 namespace nuv::layout {
 namespace {
 
 using test::draw_letters;
+using test::draw_table;
 using test::DrawnPage;
 using test::OpenedPage;
-
-Rect rect(int x0, int y0, int x1, int y1) {
-    return {static_cast<int16_t>(x0), static_cast<int16_t>(x1), static_cast<int16_t>(y0),
-            static_cast<int16_t>(y1)};
-}
+using test::rect;
 
 // ---- dotted lines
-
-void draw_grid(DrawnPage& page, int columns, int rows, int width, int height) {
-    for (int r = 0; r <= rows; r++)
-        page.fill(50, 50 + r * height, 51 + columns * width, 51 + r * height);
-    for (int c = 0; c <= columns; c++)
-        page.fill(50 + c * width, 50, 51 + c * width, 51 + rows * height);
-}
 
 struct Dots {
     const char* name;
@@ -51,7 +38,7 @@ TEST(DottedLines, AreFoundInTheCells) {
     for (const Dots& c : cases) {
         SCOPED_TRACE(c.name);
         DrawnPage page(800, 800, 100);
-        draw_grid(page, 3, 4, 200, 100);
+        draw_table(page, 50, 50, 3, 4, 200, 100);
         for (int row = 0; row < 4; row++)
             for (int column = 0; column < 3; column++)
                 draw_letters(page, 70 + 200 * column, 70 + 100 * row, 2, 1, 12);
@@ -61,13 +48,8 @@ TEST(DottedLines, AreFoundInTheCells) {
             const int x = c.x + i * c.dx, y = c.y + i * c.dy;
             page.fill(x, y, x + 1, y + 1);
         }
-        test::TracedPage traced(page);
-        settings.spm_flag = 0;
-        rearrange_rectblock(traced.root);
-        text_discriminate(traced.root, traced.map());
-        firstlevelnontextsearch(traced.map(), traced.root, traced.tables);
-        table_manipulation(traced.root, traced.map());
-        RectBlock* table = traced.root->nt_head;
+        const test::FirstLevel level(page);
+        RectBlock* table = level.root->nt_head;
         ASSERT_NE(table, nullptr);
         ASSERT_EQ(table->kind, kTable);
         b5_dotlines(table, 0);

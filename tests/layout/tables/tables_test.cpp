@@ -10,26 +10,23 @@
 #include <set>
 #include <tuple>
 
-#include "layout/blocks/first_level.h"
-#include "layout/blocks/nontext.h"
-#include "layout/drawn_page.h"
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/runs.h"
+#include "layout/tables/drawn_table.h"
 
 namespace nuv::layout {
 namespace {
 
 using test::draw_frame;
 using test::draw_letters;
+using test::draw_table;
 using test::DrawnPage;
+using test::FirstLevel;
 using test::OpenedPage;
+using test::rect;
 using test::TracedPage;
 
-Rect rect(int x0, int y0, int x1, int y1) {
-    return {static_cast<int16_t>(x0), static_cast<int16_t>(x1), static_cast<int16_t>(y0),
-            static_cast<int16_t>(y1)};
-}
 auto corners(const Rect& r) {
     return std::tuple(r.x0, r.y0, r.x1, r.y1);
 }
@@ -37,13 +34,8 @@ auto corners(const Rect& r) {
 WhiteArea* add_white(RectBlock* block, const Rect& r) {
     WhiteArea* white = bm_new<WhiteArea>();
     copy_rect_erect(r, *white);
-    white->saved_x0 = r.x0;
-    white->saved_x1 = r.x1;
-    white->saved_y0 = r.y0;
-    white->saved_y1 = r.y1;
-    white->runs = new_runs(white->height);
-    for (int i = 0; i < white->height; i++)
-        white->runs[i] = new_row(r.x0, r.x1);
+    save_rectangle(white, r);
+    white->runs = full_runs(*white);
     white->serial = static_cast<uint16_t>(++block->white_count);
     append_node(block->whites(), white);
     return white;
@@ -131,47 +123,26 @@ TEST(WhiteStreams, MergesKeepEveryArea) {
 
 // ---- whole blocks
 
-struct Analysed {
-    explicit Analysed(DrawnPage& page, uint32_t mode = 0, uint16_t kind = kUndetermined)
-        : traced(page) {
-        settings.spm_flag = mode & ~(1u << 8);
-        block = traced.root->text_head;
-        transfer_block(1, 0, block, traced.root, traced.root);
-        block->kind = kind;
-        block_in_block(traced.map(), block, traced.root, traced.tables);
-    }
-    TracedPage traced;
-    RectBlock* block;
-};
-
-/// A ruled table with lines of two pixels.
-void draw_table(DrawnPage& page, int x, int y, int columns, int rows, int width, int height) {
-    for (int r = 0; r <= rows; r++)
-        page.fill(x, y + r * height, x + columns * width + 1, y + r * height + 1);
-    for (int c = 0; c <= columns; c++)
-        page.fill(x + c * width, y, x + c * width + 1, y + rows * height + 1);
-}
-
 TEST(TableChecks, BlocksThatAreTables) {
     const struct {
         const char* name;
-        uint16_t kind_before, kind, flags;
+        uint16_t kind_before, kind;
         std::function<void(DrawnPage&)> draw;
     } cases[] = {
-        {"thin ruling", kUndetermined, kTable, 0,
+        {"thin ruling", kUndetermined, kTable,
          [](DrawnPage& p) { draw_table(p, 50, 50, 3, 4, 150, 60); }},
-        {"a thick top", kUndetermined, kPicture, 0,
+        {"a thick top", kUndetermined, kPicture,
          [](DrawnPage& p) {
              draw_table(p, 50, 50, 3, 4, 150, 60);
              p.fill(50, 35, 501, 50);
          }},
-        {"two cells side by side in a frame", kFrame, kFrame, 0,
+        {"two cells side by side in a frame", kFrame, kFrame,
          [](DrawnPage& p) {
              draw_table(p, 50, 50, 2, 1, 200, 150);
              draw_letters(p, 80, 80, 3, 1, 16);
              draw_letters(p, 280, 80, 3, 1, 16);
          }},
-        {"two cells one above the other in a frame", kFrame, kFrame, 0,
+        {"two cells one above the other in a frame", kFrame, kFrame,
          [](DrawnPage& p) {
              draw_table(p, 50, 50, 1, 2, 200, 150);
              draw_letters(p, 80, 80, 3, 1, 16);
@@ -182,9 +153,10 @@ TEST(TableChecks, BlocksThatAreTables) {
         SCOPED_TRACE(c.name);
         DrawnPage page(800, 800, 100);
         c.draw(page);
-        const Analysed a(page, 0, c.kind_before);
-        EXPECT_EQ(a.block->kind, c.kind);
-        EXPECT_EQ(a.block->flags & kBrokenTable, c.flags);
+        TracedPage traced(page);
+        const RectBlock* block = test::analyse_first(traced, c.kind_before);
+        EXPECT_EQ(block->kind, c.kind);
+        EXPECT_EQ(block->flags & kBrokenTable, 0);
     }
 }
 
@@ -219,17 +191,6 @@ TEST(TableChecks, BrokenRuling) {
 }
 
 // ---- cells
-
-/// A page up to the components of its table cells; the structure of the tables is left as found.
-struct FirstLevel : TracedPage {
-    explicit FirstLevel(DrawnPage& page, uint32_t mode = 0) : TracedPage(page) {
-        settings.spm_flag = mode;
-        rearrange_rectblock(root);
-        text_discriminate(root, map());
-        firstlevelnontextsearch(map(), root, tables);
-        table_manipulation(root, map());
-    }
-};
 
 std::vector<const RectBlock*> cells_of(const RectBlock* table) {
     std::vector<const RectBlock*> cells;
@@ -371,9 +332,7 @@ RectBlock* add_text(RectBlock* parent, const Rect& r, int ground = 0) {
     copy_rect_erect(r, *text);
     text->kind = kText;
     text->ground_no = static_cast<uint16_t>(ground);
-    text->runs = new_runs(text->height);
-    for (int i = 0; i < text->height; i++)
-        text->runs[i] = new_row(r.x0, r.x1);
+    text->runs = full_runs(*text);
     add_rectblock(1, text, parent);
     return text;
 }

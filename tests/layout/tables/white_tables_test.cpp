@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "layout/drawn_page.h"
+#include "layout/tables/drawn_table.h"
 #include "layout/tables/table_sides.h"
 #include "layout/tables/tables.h"
 #include "layout/tables/white_tables.h"
@@ -12,80 +12,39 @@
 namespace nuv::layout {
 namespace {
 
+using test::AnalysedPage;
 using test::draw_letters;
+using test::draw_table;
 using test::DrawnPage;
 
 constexpr int kDpi = 100, kWidth = 800, kHeight = 1000;
 
-void draw_grid(DrawnPage& page, int x, int y, int columns, int rows, int width, int height) {
-    for (int r = 0; r <= rows; r++)
-        page.fill(x, y + r * height, x + columns * width + 1, y + r * height + 1);
-    for (int c = 0; c <= columns; c++)
-        page.fill(x + c * width, y, x + c * width + 1, y + rows * height + 1);
+bool has_text_at(const AnalysedPage& page, int x, int y) {
+    return std::any_of(page.texts.begin(), page.texts.end(), [&](const SectionBlock* s) {
+        return s->x0 <= x && x <= s->x1 && s->y0 <= y && y <= s->y1;
+    });
 }
-
-class Analysed {
-  public:
-    Analysed(DrawnPage& page, uint32_t mode) : memory_(new_bytes(kMemory)) {
-        PageTask task{};
-        task.image = {page.bits.data(), page.row_bytes, page.width,
-                      page.height,      page.dpi,       kKindBilevel};
-        task.area = {0, 0, page.width, page.height};
-        task.document_type = 2;
-        task.column_style = 2;
-        task.spec_mode = mode;
-        task.memory = memory_.get();
-        task.memory_size = kMemory;
-        task.map_limit = SIZE_MAX;
-        int code;
-        root = BlockSelection(task, &code);
-        if (root != nullptr) collect(root);
-    }
-    ~Analysed() { bm_free_allmem(); }
-
-    bool has_text_at(int x, int y) const {
-        return std::any_of(texts.begin(), texts.end(), [&](const SectionBlock* s) {
-            return s->x0 <= x && x <= s->x1 && s->y0 <= y && y <= s->y1;
-        });
-    }
-
-    SectionBlock* root;
-    std::vector<const SectionBlock*> texts, tables;
-
-  private:
-    static constexpr size_t kMemory = 32 << 20;
-
-    void collect(const SectionBlock* section) {
-        for (const SectionBlock* s = section->text_head; s != nullptr; s = s->next)
-            texts.push_back(s);
-        for (const SectionBlock* s = section->nt_head; s != nullptr; s = s->next) {
-            if (s->kind == kFrame && s->sflags == kFrameTable) tables.push_back(s);
-            collect(s);
-        }
-    }
-    ByteBlock memory_;
-};
 
 // What is joined to a table but no part of it must not vanish with the component.
 TEST(WhiteTables, KeepTheTextOfWhatHangsOnThem) {
     DrawnPage page(kWidth, kHeight, kDpi);
-    draw_grid(page, 100, 100, 3, 5, 150, 50);
+    draw_table(page, 100, 100, 3, 5, 150, 50);
     for (int r = 0; r < 5; r++)
         for (int c = 0; c < 3; c++)
             draw_letters(page, 120 + 150 * c, 118 + 50 * r, 4, 1, 14);
     page.fill(300, 352, 301, 600);
-    draw_grid(page, 150, 600, 1, 1, 400, 200);
+    draw_table(page, 150, 600, 1, 1, 400, 200);
     draw_letters(page, 180, 630, 12, 5, 14);
 
     for (const uint32_t mode : {0u, kTableMode1, kTableMode2}) {
         SCOPED_TRACE(mode);
-        const Analysed result(page, mode);
+        const AnalysedPage result(page, mode);
         ASSERT_NE(result.root, nullptr);
         for (int r = 0; r < 5; r++) {
             for (int c = 0; c < 3; c++)
-                EXPECT_TRUE(result.has_text_at(125 + 150 * c, 125 + 50 * r)) << r << ' ' << c;
-            EXPECT_TRUE(result.has_text_at(187, 637 + 28 * r)) << r;
-            EXPECT_TRUE(result.has_text_at(495, 637 + 28 * r)) << r;
+                EXPECT_TRUE(has_text_at(result, 125 + 150 * c, 125 + 50 * r)) << r << ' ' << c;
+            EXPECT_TRUE(has_text_at(result, 187, 637 + 28 * r)) << r;
+            EXPECT_TRUE(has_text_at(result, 495, 637 + 28 * r)) << r;
         }
         if (mode == kTableMode1) {
             ASSERT_EQ(result.tables.size(), 1u);
@@ -118,7 +77,7 @@ class Searched {
 TEST(WhiteTables, ABlockWithoutCellsStaysAsItWas) {
     DrawnPage page(kWidth, kHeight, kDpi);
     for (const int x : {80, 460}) {  // two boxes with crossed diagonals, joined by a line
-        draw_grid(page, x, 200, 1, 1, 260, 260);
+        draw_table(page, x, 200, 1, 1, 260, 260);
         for (int i = 0; i < 260; i++) {
             page.fill(x + i, 200 + i, x + i + 2, 200 + i);
             page.fill(x + 258 - i, 200 + i, x + 260 - i, 200 + i);
@@ -134,9 +93,9 @@ TEST(WhiteTables, ABlockWithoutCellsStaysAsItWas) {
 
 TEST(WhiteTables, ARuleShortOfTheBorderDividesCells) {
     DrawnPage page(kWidth, kHeight, kDpi);
-    draw_grid(page, 100, 100, 1, 1, 500, 300);
+    draw_table(page, 100, 100, 1, 1, 500, 300);
     page.fill(350, 100, 351, 380);  // open at the lower end
-    draw_grid(page, 100, 400, 2, 4, 250, 60);
+    draw_table(page, 100, 400, 2, 4, 250, 60);
     for (const uint32_t mode : {kTableMode1, kTableMode2}) {
         const Searched search(page, mode);
         EXPECT_EQ(search.whites_before, 9);
