@@ -65,8 +65,8 @@ void addSolid(Leaf& area) {
                 std::abs(end(a) - end(b)) > size * 3 / 2 || ocrGetGap(a, b, beside) > 2 * size ||
                 ocrIsThereSolid(a, b, beside, 120, Across::kAll, Along::kAll))
                 continue;
-            const bool goes_on =
-                std::any_of(paragraphs.begin() + j + 1, paragraphs.end(), [&](const Leaf& c) {
+            const bool goes_on = std::any_of(
+                paragraphs.begin() + j + 1, paragraphs.end(), [&, size = size](const Leaf& c) {
                     const int gap = start(c) - end(b);
                     return gap >= 0 && gap <= 2 * size &&
                            (ocrIsSameXY(c, a, behind, 50, Base::kSmaller) ||

@@ -1,0 +1,180 @@
+// A drawn page through the layout engine and what stands on it: block list, languages, and compact
+// and colour-layer pages.
+//
+// The first bytes give size, resolution, road and settings. The rest are drawing steps, so that few
+// bytes make text, tables, rules and pictures; one kind of step takes runs of pixels, as a scrap
+// of a scan would have them.
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <cstdlib>
+#include <vector>
+
+#include "common/daof.h"
+#include "front/analysis.h"
+#include "front/page_makers.h"
+#include "front/setup.h"
+#include "language/labels.h"
+#include "layout/page_layout.h"
+#include "ocr/recognition.h"
+#include "support/stored_pages.h"
+
+using namespace nuv;
+
+namespace {
+
+class Input {
+  public:
+    Input(const uint8_t* data, size_t size) : next_(data), end_(data + size) {}
+    bool ended() const { return next_ == end_; }
+    int byte() { return ended() ? 0 : *next_++; }
+
+  private:
+    const uint8_t *next_, *end_;
+};
+
+/// A page with one ink number to a pixel; 0 is paper.
+class Canvas {
+  public:
+    Canvas(int width, int height)
+        : width(width), height(height), inks_(static_cast<size_t>(width) * height) {}
+
+    uint8_t ink(int x, int y) const { return inks_[static_cast<size_t>(y) * width + x]; }
+    void fill(int x, int y, int w, int h, int ink) {
+        const int columns = std::min(w, width - x);
+        if (columns <= 0) return;
+        for (int row = y; row < std::min(y + h, height); row++)
+            std::fill_n(&inks_[static_cast<size_t>(row) * width + x], columns,
+                        static_cast<uint8_t>(ink));
+    }
+    void draw(Input& input);
+
+    const int width, height;
+
+  private:
+    std::vector<uint8_t> inks_;
+};
+
+void Canvas::draw(Input& input) {
+    const int step = input.byte(), ink = step >> 4;
+    const int x = input.byte() * width / 256, y = input.byte() * height / 256;
+    const int w = input.byte() * width / 256 + 1, h = input.byte() * height / 256 + 1;
+    const int value = input.byte(), low = value % 16, high = value / 16;
+    switch (step % 8) {
+        case 0:
+            fill(x, y, w, h, ink);
+            break;
+        case 1:  // a rule
+            w > h ? fill(x, y, w, low + 1, ink) : fill(x, y, low + 1, h, ink);
+            break;
+        case 2:  // a table
+            for (int i = 0; i <= low; i++)
+                fill(x + i * w / (low + 1), y, 2, h, ink);
+            for (int i = 0; i <= high; i++)
+                fill(x, y + i * h / (high + 1), w, 2, ink);
+            break;
+        case 3: {  // letters in words
+            const int size = 5 + value / 4;
+            for (int row = 0; row + size <= h; row += size * 3 / 2)
+                for (int column = 0, n = row; column + size <= w; column += size, n++) {
+                    if (n % 7 == 6) continue;
+                    const int stem = size / 6 + 1, length = size * 4 / 5;
+                    fill(x + column, y + row, stem, size, ink);
+                    fill(x + column, y + row + n * 5 % size, length, stem, ink);
+                    if (n % 3) fill(x + column + length - stem, y + row, stem, size, ink);
+                }
+            break;
+        }
+        case 4:  // dots
+            for (int row = 0; row < h; row += low + 2)
+                for (int column = 0; column < w; column += low + 2)
+                    fill(x + column, y + row, high / 3 + 1, high / 3 + 1, ink);
+            break;
+        case 5:  // a slanted bar
+            for (int row = 0; row < h; row++)
+                fill(x + row * w / h, y + row, value + 1, 1, ink);
+            break;
+        case 6:  // a frame
+            fill(x, y, w, low + 1, ink);
+            fill(x, y + h, w, low + 1, ink);
+            fill(x, y, low + 1, h, ink);
+            fill(x + w, y, low + 1, h, ink);
+            break;
+        case 7:  // runs of white and ink to each row's end; 0 ends a row early
+            for (int row = 0; row < h; row++)
+                for (int column = 0, colour = 0; column < w; colour = ink - colour) {
+                    const int run = input.byte();
+                    if (run == 0) break;
+                    fill(x + column, y + row, std::min(run, w - column), 1, colour);
+                    column += run;
+                }
+            break;
+    }
+}
+
+TBM image_of(const Canvas& canvas, uint32_t type, int dpi, std::vector<uint8_t>& bytes) {
+    const int row = static_cast<int>(aligned_row_bytes(canvas.width, bits_per_pixel(type)));
+    bytes.assign(static_cast<size_t>(row) * canvas.height, 0);
+    for (int y = 0; y < canvas.height; y++)
+        for (int x = 0; x < canvas.width; x++) {
+            uint8_t* line = &bytes[static_cast<size_t>(y) * row];
+            const int ink = canvas.ink(x, y);
+            if (type == kTypeBilevel)
+                line[x / 8] |= (ink != 0) << (7 - x % 8);
+            else if (type == kTypeGray)
+                line[x] = static_cast<uint8_t>(255 - 17 * ink);
+            else
+                for (int i = 0; i < 3; i++)
+                    line[3 * x + i] = static_cast<uint8_t>(255 - 17 * (ink * (i + 1) % 16));
+        }
+    return {bytes.data(), row, canvas.width, canvas.height, dpi, dpi, type, 0, nullptr};
+}
+
+void analyse(const TBM& page, uint32_t processing) {
+    std::vector<uint8_t> record(1 << 18);
+    PageImage work;
+    if (KZ_spbinaDAOF(page, &work, nullptr, record.data(), static_cast<uint32_t>(record.size()),
+                      processing, nullptr) != 0)
+        return;
+    if (!daof_valid(record.data(), daof_used(record.data()))) std::abort();
+    EJ_SetLangAll(ocr_image(work.record), record.data());
+}
+
+void make_page(int type, const TBM& page) {
+    std::vector<uint8_t> buffer(1 << 20);
+    if (build_page(type, page, nullptr, buffer.data(), static_cast<uint32_t>(buffer.size()), kNoOcr,
+                   nuvcv2_mode) != 0)
+        return;
+    if (!nuvpage_valid(buffer.data(), nuvpage_size(buffer.data()))) std::abort();
+    test::walk_page(buffer.data());
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    constexpr std::array kResolutions{75, 96, 100, 150, 200, 300, 400, 600};
+    Input input(data, size);
+    const int width = 9 + 2 * input.byte(), height = 1 + 3 * input.byte();
+    const int dpi = kResolutions[input.byte() % kResolutions.size()];
+    const int road = input.byte(), settings = input.byte();
+    Canvas canvas(width, height);
+    constexpr int kMostSteps = 100;  // more only take longer
+    for (int i = 0; i < kMostSteps && !input.ended(); i++)
+        canvas.draw(input);
+
+    constexpr std::array kPageTypes{NUV_PAGE_COMPACT, NUV_PAGE_LAYERS,
+                                    NUV_PAGE_COMPACT_FULL_BACKGROUND, NUV_PAGE_COMPACT_UNGROUPED};
+    const int page_type = kPageTypes[settings / 4 % kPageTypes.size()];
+    NUVC_modeset(static_cast<uint32_t>(page_type), 0);
+    constexpr int kLeastMemory = 16, kUsualMemory = 0;
+    KZ_BSinit(settings & 128 ? kLeastMemory : kUsualMemory, settings % 4 % 3);
+
+    std::vector<uint8_t> bytes;
+    if (road % 4 != 0) {
+        analyse(image_of(canvas, kTypeBilevel, dpi, bytes), static_cast<uint32_t>(road / 4 % 16));
+    } else {
+        const uint32_t type = road & 4 ? kTypeGray : kTypeColour;
+        make_page(static_cast<int>(setup.nuv_type), image_of(canvas, type, dpi, bytes));
+    }
+    return 0;
+}
