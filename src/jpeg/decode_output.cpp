@@ -1,5 +1,4 @@
-// Chroma is interpolated along the line and repeated down the page. Lines that share their chroma
-// also share the converted terms, so with two lines to a chroma row half of that work falls away.
+// Chroma is interpolated along the line and repeated down the page.
 #include "jpeg/decode_output.h"
 
 #include <algorithm>
@@ -11,20 +10,15 @@
 namespace nuv {
 namespace {
 
-/// The sample rows of line `line`. Rows that the line before had too are not made again; `renewed`
-/// says whether any but the first component's changed.
-SampleRows full_width_rows(JpegReader& reader, int32_t line, int32_t mcus, int level,
-                           bool* renewed) {
+/// The sample rows of line `line`. Rows that the line before had too are not made again.
+SampleRows full_width_rows(JpegReader& reader, int32_t line, int32_t mcus, int level) {
     SampleRows rows{};
-    *renewed = line == 0;
     for (size_t c = 0; c < static_cast<size_t>(reader.component_count); ++c) {
         const JpegComponent& component = reader.components[c];
         const int across = reader.max_h / component.h(), down = reader.max_v / component.v();
         const SampleStrips::Strip& strip = reader.strips.components[c];
         const uint8_t* source =
             strip.samples.get() + static_cast<size_t>(line / down) * strip.stride;
-        const bool new_row = line % down == 0;
-        if (new_row && c > 0) *renewed = true;
         if (across == 1) {
             rows[c] = source;
             continue;
@@ -32,7 +26,7 @@ SampleRows full_width_rows(JpegReader& reader, int32_t line, int32_t mcus, int l
         uint8_t* wide = reader.strips.wide[c].data();
         const size_t width = static_cast<size_t>(mcus) * static_cast<size_t>(component.h()) *
                              static_cast<size_t>(block_side(level));
-        if (new_row) {
+        if (line % down == 0) {
             if (level == kFullSizeLevel)
                 interpolate_row(source, width, across, wide);
             else
@@ -56,8 +50,6 @@ bool allocate_strips(JpegReader& reader) try {
         if (component.h() != reader.max_h)
             reader.strips.wide[c].resize(mcus * static_cast<size_t>(reader.mcu_width));
     }
-    if (reader.colour == ColourKind::ycbcr)
-        reader.strips.chroma.resize(mcus * static_cast<size_t>(reader.mcu_width));
     return true;
 } catch (const std::bad_alloc&) {
     return false;
@@ -70,14 +62,11 @@ void write_strips(JpegReader& reader, const JpegRect& rect, int32_t lines, int32
     const ColourKind colour = reader.no_colour_conversion ? ColourKind::as_stored : reader.colour;
     uint8_t* out = rect.data;
     for (int32_t line = 0; line < lines; ++line, out += rect.bytes_per_line) {
-        bool renewed = false;
-        const SampleRows rows = full_width_rows(reader, line, mcus, level, &renewed);
-        if (colour == ColourKind::ycbcr) {
-            if (renewed) reader.strips.chroma.set(rows[1], rows[2], width);
-            write_ycbcr(rows[0], reader.strips.chroma, width, out);
-        } else {
+        const SampleRows rows = full_width_rows(reader, line, mcus, level);
+        if (colour == ColourKind::ycbcr)
+            write_ycbcr(rows, width, out);
+        else
             write_samples(rows, reader.component_count, colour == ColourKind::rgb, width, out);
-        }
     }
 }
 

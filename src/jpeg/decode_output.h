@@ -22,9 +22,8 @@ struct SampleStrips {
     };
     std::array<Strip, kMaxComponents> components;
 
-    // Work rows: components brought to full width, and the chroma of the line being written.
+    // Work rows: components brought to full width.
     std::array<std::vector<uint8_t>, kMaxComponents> wide;
-    ChromaTerms chroma;
 };
 
 /// Samples that a side of a block has at an output level: 8 at full size, else 4, 2 or 1.

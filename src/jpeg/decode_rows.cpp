@@ -4,6 +4,7 @@
 #include "jpeg/decode_blocks.h"
 #include "jpeg/decode_state.h"
 #include "jpeg/inverse_dct.h"
+#include "jpeg/lanes.h"
 
 namespace nuv {
 namespace {
@@ -28,7 +29,10 @@ JpegStatus decode_blocks(JpegReader& reader, int32_t mcu, int side) {
         for (int row = 0; row < v; ++row) {
             uint8_t* samples = corner + static_cast<size_t>(row * side) * strip.stride;
             for (int column = 0; column < h; ++column, samples += side) {
-                alignas(16) int16_t block[kBlockSize] = {};
+                alignas(16) int16_t block[kBlockSize];
+                // An initialiser would become one string instruction, which starts slowly.
+                for (int i = 0; i < kBlockSize; i += 8)
+                    store_lanes(block + i, I16x8{});
                 int last = 0;
                 const JpegStatus status = jpgReadGetCoefficient(
                     reader.bits, component, component.quantisation, block, &last);

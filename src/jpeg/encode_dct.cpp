@@ -30,7 +30,7 @@ constexpr int kKeptBits = 3;
 struct Mirrored {
     I16x8 t0, t1, t2, t3, t4, t5, t6, t7;
 
-    explicit Mirrored(const I16x8 (&x)[8])
+    explicit Mirrored(const std::array<I16x8, 8>& x)
         : t0(x[0] + x[7]),
           t1(x[1] + x[6]),
           t2(x[2] + x[5]),
@@ -53,7 +53,7 @@ struct Turned {
 };
 
 /// Samples to outputs of up to 8192. All sums on the way fit in 16 bits.
-inline void first_pass(I16x8 (&x)[8]) {
+inline void first_pass(std::array<I16x8, 8>& x) {
     constexpr int kDescale = kWeightBits - kKeptBits;
     const Mirrored in(x);
     const Turned turned(in);
@@ -79,7 +79,7 @@ inline void first_pass(I16x8 (&x)[8]) {
 /// That keeps the differences in range, and those of two sums. Sums of four inputs reach 32768, but
 /// only in the first row, which holds multiples of 8: the one that the limit takes off is lost in
 /// rounding. What is added to a turned difference would not fit, so the weighted parts are added.
-inline void second_pass(I16x8 (&x)[8]) {
+inline void second_pass(std::array<I16x8, 8>& x) {
     constexpr int kDescale = kWeightBits + kKeptBits;
     const Mirrored in(x);
     const Turned turned(in);
@@ -101,13 +101,13 @@ inline void second_pass(I16x8 (&x)[8]) {
 }  // namespace
 
 void complibIntFDCT8x8(int16_t* block) {
-    I16x8 lines[8];
-    for (int i = 0; i < 8; ++i)
+    std::array<I16x8, 8> lines;
+    for (size_t i = 0; i < 8; ++i)
         lines[i] = load_lanes<I16x8>(block + 8 * i);
     first_pass(lines);
     transpose(lines);
     second_pass(lines);
-    for (int i = 0; i < 8; ++i)
+    for (size_t i = 0; i < 8; ++i)
         store_lanes(block + 8 * i, lines[i]);
 }
 

@@ -21,8 +21,6 @@ constexpr int kLevelShift = 128;
 /// each is left alone for a while in between, so that the processor doesn't see it coming.
 constexpr int kBytesAhead = 1536;
 
-/// Samples of eight pixels from their blue, green and red bytes.
-///
 /// Each of Y, Cb and Cr is a sum of one term for each colour, with 12 fraction bits. The constant
 /// that rounds it, and for Y takes off the level shift, is a fourth term.
 struct ColourWeights {
@@ -36,11 +34,10 @@ constexpr ColourWeights kLuminance = {467, 2404, 1225, kHalf - kShift};
 constexpr ColourWeights kCb = {2048, -1357, -691, kHalf};
 constexpr ColourWeights kCr = {-333, -1715, 2048, kHalf};
 
-/// Little-endian.
 uint32_t word_at(const uint8_t* bytes) {
     uint32_t word;
     std::memcpy(&word, bytes, sizeof word);
-    return std::endian::native == std::endian::big ? __builtin_bswap32(word) : word;
+    return word;
 }
 
 /// Four pixels as pairs: blue and red, green and the constant's factor.
@@ -55,10 +52,8 @@ struct ColourPairs {
         green_constant = std::bit_cast<I16x8>((words >> 8 & 0xFF) | kConstantFactor << 16);
     }
     I32x4 sample(const ColourWeights& w) const {
-        const I16x8 outer = {w.blue, w.red, w.blue, w.red, w.blue, w.red, w.blue, w.red};
-        const I16x8 inner = {w.green, w.constant, w.green, w.constant,
-                             w.green, w.constant, w.green, w.constant};
-        return (pair_products(blue_red, outer) + pair_products(green_constant, inner)) >>
+        return (weighted(blue_red, w.blue, w.red) +
+                weighted(green_constant, w.green, w.constant)) >>
                kFractionBits;
     }
 };

@@ -1,22 +1,29 @@
 // The 8 x 8 inverse DCT in integers: a pass over the columns, then one over the rows.
 //
-// Constants have 12 binary places. Most blocks of a page have few coefficients, all in the top left
-// corner, so the passes exist for 1, 2, 4 and 8 inputs that may differ from 0; the compiler leaves
-// out what is multiplied by the others. Sums are formed in unsigned arithmetic: sound files stay
-// far inside 32 bits, hostile ones wrap.
+// Constants have 12 binary places. Four columns, or rows, are transformed together, by products of
+// 16-bit pairs. Most blocks of a page have few coefficients, all in the top left corner, so there
+// is a shorter pass for four inputs.
+//
+// That is exact while the inputs of both passes stay below 2^13, as they do in every sound file. A
+// block that exceeds it goes through the same steps one number at a time, in unsigned arithmetic
+// that wraps at 32 bits.
 #include "jpeg/inverse_dct.h"
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstring>
+#include <utility>
+
+#include "jpeg/lanes.h"
 
 namespace nuv {
 namespace {
 
 // cos(k pi / 16) with 12 places; those of the even part carry the factor sqrt(2).
-constexpr uint32_t kC1 = 4017, kC3 = 3406, kC5 = 2276, kC7 = 799;
-constexpr uint32_t kC2 = 3784, kC6 = 1567;
-constexpr uint32_t kC4 = 181 * 16;
+constexpr int16_t kC1 = 4017, kC3 = 3406, kC5 = 2276, kC7 = 799;
+constexpr int16_t kC2 = 3784, kC6 = 1567;
+constexpr int16_t kC4 = 181 * 16;
 
 constexpr int kColumnShift = 9;
 constexpr int kRowShift = 17;
@@ -41,43 +48,156 @@ uint8_t sample(int32_t distance) {
     return kPixClipTable[static_cast<uint32_t>(distance) & 1023];
 }
 
-/// One pass of 8 outputs, not yet scaled, from the first N inputs; the others are 0.
-template <int N>
-inline void transform8(const std::array<uint32_t, 8>& in, std::array<uint32_t, 8>& out) {
-    const auto x = [&](int i) { return i < N ? in[static_cast<size_t>(i)] : 0u; };
+using Sums = std::array<uint32_t, 8>;
 
-    const uint32_t a = kC7 * x(1) - kC1 * x(7), b = kC1 * x(1) + kC7 * x(7);
-    const uint32_t u = kC3 * x(5) - kC5 * x(3), v = kC5 * x(5) + kC3 * x(3);
+/// One pass of 8 outputs, not yet scaled.
+inline Sums transform8(const Sums& x) {
+    const uint32_t a = kC7 * x[1] - kC1 * x[7], b = kC1 * x[1] + kC7 * x[7];
+    const uint32_t u = kC3 * x[5] - kC5 * x[3], v = kC5 * x[5] + kC3 * x[3];
     const uint32_t o3 = a + u, o0 = b + v, a1 = a - u, d = b - v;
     const uint32_t f = kC4 * static_cast<uint32_t>(shifted(d - a1 + 2048, 12));
     const uint32_t g = kC4 * static_cast<uint32_t>(shifted(a1 + d + 2048, 12));
 
-    const uint32_t z0 = kC4 * (x(0) + x(4)), z1 = kC4 * (x(0) - x(4));
-    const uint32_t p = kC2 * x(2) + kC6 * x(6), q = kC6 * x(2) - kC2 * x(6);
+    const uint32_t z0 = kC4 * (x[0] + x[4]), z1 = kC4 * (x[0] - x[4]);
+    const uint32_t p = kC2 * x[2] + kC6 * x[6], q = kC6 * x[2] - kC2 * x[6];
     const uint32_t e0 = z0 + p, e3 = z0 - p, e1 = z1 + q, e2 = z1 - q;
 
-    out = {e0 + o0, e1 + g, e2 + f, e3 + o3, e3 - o3, e2 - f, e1 - g, e0 - o0};
+    return {e0 + o0, e1 + g, e2 + f, e3 + o3, e3 - o3, e2 - f, e1 - g, e0 - o0};
 }
 
-template <int N>
-void transform_block(const int16_t* block, uint8_t* samples, size_t stride) {
-    uint32_t columns[N][8];
-    for (int c = 0; c < N; ++c) {
-        std::array<uint32_t, 8> in{}, out;
-        for (int r = 0; r < N; ++r)
-            in[static_cast<size_t>(r)] = static_cast<uint32_t>(int32_t{block[r * 8 + c]});
-        transform8<N>(in, out);
+/// Any block, however large its coefficients.
+void transform_wrapping(const int16_t* block, uint8_t* samples, size_t stride) {
+    std::array<Sums, 8> rows;
+    for (size_t c = 0; c < 8; ++c) {
+        Sums in;
         for (size_t r = 0; r < 8; ++r)
-            columns[c][r] = static_cast<uint32_t>(shifted(out[r] + kColumnRound, kColumnShift));
+            in[r] = static_cast<uint32_t>(int32_t{block[r * 8 + c]});
+        const Sums out = transform8(in);
+        for (size_t r = 0; r < 8; ++r)
+            rows[r][c] = static_cast<uint32_t>(shifted(out[r] + kColumnRound, kColumnShift));
     }
     for (size_t r = 0; r < 8; ++r, samples += stride) {
-        std::array<uint32_t, 8> in{}, out;
-        for (size_t c = 0; c < N; ++c)
-            in[c] = columns[c][r];
-        transform8<N>(in, out);
+        const Sums out = transform8(rows[r]);
         for (size_t c = 0; c < 8; ++c)
             samples[c] = sample(shifted(out[c] + kRowRound, kRowShift));
     }
+}
+
+/// Whether all numbers lie from -2^13 to 2^13 - 1.
+template <size_t N>
+bool fit_products(const std::array<I16x8, N>& numbers) {
+    constexpr uint16_t kLimit = 1 << 13;
+    U16x8 outside{};
+    for (const I16x8& lanes : numbers)
+        outside |= std::bit_cast<U16x8>(lanes) + kLimit;
+    const U64x2 halves = std::bit_cast<U64x2>(outside & static_cast<uint16_t>(-2 * kLimit));
+    return (halves[0] | halves[1]) == 0;
+}
+
+using FourSums = std::array<I32x4, 8>;
+
+/// The outputs from the even part and the odd one, of which f and g still want their factor.
+inline FourSums joined(I32x4 e0, I32x4 e1, I32x4 e2, I32x4 e3, I32x4 o0, I32x4 o3, I32x4 f4096,
+                       I32x4 g4096) {
+    // What is left of f and g fits in the lower half of a lane.
+    const auto scaled = [](I32x4 x) {
+        return weighted(std::bit_cast<I16x8>((x + 2048) >> 12), kC4, 0);
+    };
+    const I32x4 f = scaled(f4096), g = scaled(g4096);
+    return {e0 + o0, e1 + g, e2 + f, e3 + o3, e3 - o3, e2 - f, e1 - g, e0 - o0};
+}
+
+/// Four passes at once, from pairs of inputs.
+inline FourSums full_pass(I16x8 x04, I16x8 x26, I16x8 x17, I16x8 x53) {
+    const I32x4 a = weighted(x17, kC7, -kC1), b = weighted(x17, kC1, kC7);
+    const I32x4 u = weighted(x53, kC3, -kC5), v = weighted(x53, kC5, kC3);
+    const I32x4 a1 = a - u, d = b - v;
+    const I32x4 z0 = weighted(x04, kC4, kC4), z1 = weighted(x04, kC4, -kC4);
+    const I32x4 p = weighted(x26, kC2, kC6), q = weighted(x26, kC6, -kC2);
+    return joined(z0 + p, z1 + q, z1 - q, z0 - p, b + v, a + u, d - a1, a1 + d);
+}
+
+/// The same when inputs 4 to 7 are 0.
+inline FourSums corner_pass(I16x8 x02, I16x8 x13) {
+    return joined(weighted(x02, kC4, kC2), weighted(x02, kC4, kC6), weighted(x02, kC4, -kC6),
+                  weighted(x02, kC4, -kC2), weighted(x13, kC1, kC3), weighted(x13, kC7, -kC5),
+                  weighted(x13, kC1 - kC7, -kC3 - kC5), weighted(x13, kC1 + kC7, kC5 - kC3));
+}
+
+/// Scales the results of the second pass, for rows 0 to 3 and 4 to 7, and writes them as samples.
+inline void write_block(const FourSums& upper, const FourSums& lower, uint8_t* samples,
+                        size_t stride) {
+    std::array<I16x8, 8> columns;
+    for (size_t c = 0; c < 8; ++c) {
+        const U16x8 distance = std::bit_cast<U16x8>(Wide{upper[c], lower[c]}.descaled(kRowShift));
+        // Only the low 10 bits count.
+        columns[c] = (std::bit_cast<I16x8>(distance << 6) >> 6) + 128;
+    }
+    // Three rounds of interleaving turn the columns into rows.
+    const U8x16 c01 = narrowed_to_bytes(columns[0], columns[1]);
+    const U8x16 c23 = narrowed_to_bytes(columns[2], columns[3]);
+    const U8x16 c45 = narrowed_to_bytes(columns[4], columns[5]);
+    const U8x16 c67 = narrowed_to_bytes(columns[6], columns[7]);
+    const U8x16 c04 = interleaved_low(c01, c45), c15 = interleaved_high(c01, c45);
+    const U8x16 c26 = interleaved_low(c23, c67), c37 = interleaved_high(c23, c67);
+    const U8x16 even[] = {interleaved_low(c04, c26), interleaved_high(c04, c26)};
+    const U8x16 odd[] = {interleaved_low(c15, c37), interleaved_high(c15, c37)};
+    for (int half = 0; half < 2; ++half) {
+        for (const U8x16 rows :
+             {interleaved_low(even[half], odd[half]), interleaved_high(even[half], odd[half])}) {
+            const U64x2 two = std::bit_cast<U64x2>(rows);
+            const uint64_t first = two[0], second = two[1];
+            std::memcpy(samples, &first, sizeof first);
+            std::memcpy(samples + stride, &second, sizeof second);
+            samples += 2 * stride;
+        }
+    }
+}
+
+void transform_block(const int16_t* block, uint8_t* samples, size_t stride) {
+    std::array<I16x8, 8> x;
+    for (size_t r = 0; r < 8; ++r)
+        x[r] = load_lanes<I16x8>(block + 8 * r);
+    if (!fit_products(x)) return transform_wrapping(block, samples, stride);
+
+    const auto pass = [&] {
+        const Pairs x04(x[0], x[4]), x26(x[2], x[6]), x17(x[1], x[7]), x53(x[5], x[3]);
+        return std::pair(full_pass(x04.low, x26.low, x17.low, x53.low),
+                         full_pass(x04.high, x26.high, x17.high, x53.high));
+    };
+    const auto [left, right] = pass();
+    for (size_t r = 0; r < 8; ++r)
+        x[r] = Wide{left[r], right[r]}.descaled(kColumnShift);
+    if (!fit_products(x)) return transform_wrapping(block, samples, stride);
+    transpose(x);
+    const auto [upper, lower] = pass();
+    write_block(upper, lower, samples, stride);
+}
+
+/// A block with coefficients only in the top left 4 x 4.
+void transform_corner(const int16_t* block, uint8_t* samples, size_t stride) {
+    std::array<I16x8, 4> x;
+    for (size_t r = 0; r < 4; ++r)
+        x[r] = std::bit_cast<I16x8>(load_eight(block + 8 * r));
+    if (!fit_products(x)) return transform_wrapping(block, samples, stride);
+
+    // Columns in the order 0, 2, 1, 3, so that they are pairs for the second pass.
+    const auto reordered = [](I16x8 pairs) {
+        const I32x4 columns = std::bit_cast<I32x4>(pairs);
+        return std::bit_cast<I16x8>(__builtin_shufflevector(columns, columns, 0, 2, 1, 3));
+    };
+    const FourSums sums =
+        corner_pass(reordered(interleaved_low(x[0], x[2])), reordered(interleaved_low(x[1], x[3])));
+    for (size_t i = 0; i < 4; ++i)
+        x[i] = Wide{sums[2 * i], sums[2 * i + 1]}.descaled(kColumnShift);
+    if (!fit_products(x)) return transform_wrapping(block, samples, stride);
+
+    const auto row_pass = [](I16x8 rows01, I16x8 rows23) {
+        const I32x4 a = std::bit_cast<I32x4>(rows01), b = std::bit_cast<I32x4>(rows23);
+        return corner_pass(std::bit_cast<I16x8>(__builtin_shufflevector(a, b, 0, 2, 4, 6)),
+                           std::bit_cast<I16x8>(__builtin_shufflevector(a, b, 1, 3, 5, 7)));
+    };
+    write_block(row_pass(x[0], x[1]), row_pass(x[2], x[3]), samples, stride);
 }
 
 /// A block of one gray: both passes only scale its first coefficient.
@@ -126,15 +246,13 @@ void quarter_size(const int16_t* block, uint8_t* samples, size_t stride) {
 }  // namespace
 
 void jpgReadInverseDCT(const int16_t* block, int last_zigzag, uint8_t* samples, size_t stride) {
-    // In zigzag order the first 3 positions lie in a corner of 2 x 2, the first 10 in one of 4 x 4.
+    // In zigzag order the first 10 positions lie in a corner of 4 x 4.
     if (last_zigzag == 0)
         fill_block(block[0], samples, stride);
-    else if (last_zigzag < 3)
-        transform_block<2>(block, samples, stride);
     else if (last_zigzag < 10)
-        transform_block<4>(block, samples, stride);
+        transform_corner(block, samples, stride);
     else
-        transform_block<8>(block, samples, stride);
+        transform_block(block, samples, stride);
 }
 
 void reduced_inverse_dct(const int16_t* block, int side, uint8_t* samples, size_t stride) {

@@ -1,62 +1,75 @@
-// Colour conversion after JFIF, through tables: R = Y + 1.402 Cr, B = Y + 1.772 Cb,
-// G = Y - 0.34414 Cb - 0.71414 Cr, with the chroma counted from 128 and each term rounded on its
-// own.
+// Colour conversion after JFIF: R = Y + 1.402 Cr, B = Y + 1.772 Cb, G = Y - 0.34414 Cb - 0.71414
+// Cr, with the chroma counted from 128 and each term rounded on its own.
 #include "jpeg/write_pixels.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
+
+#include "jpeg/lanes.h"
 
 namespace nuv {
 namespace {
 
-/// Terms of a chroma sample, in millionths of the factor.
-constexpr std::array<int16_t, 256> terms(int64_t factor) {
-    std::array<int16_t, 256> table{};
-    for (int i = 0; i < 256; ++i) {
-        const int64_t product = factor * (i - 128);
-        // Halves are rounded away from zero.
-        const int64_t half = product < 0 ? -500000 : 500000;
-        table[static_cast<size_t>(i)] = static_cast<int16_t>((product + half) / 1000000);
-    }
-    return table;
+// The factors, times 2^14.
+constexpr int16_t kCbToBlue = 29033, kCbToGreen = -5638, kCrToGreen = -11700, kCrToRed = 22971;
+constexpr int kTermBits = 6;
+constexpr int kHalfTerm = 1 << (kTermBits - 1);
+
+/// What a chroma sample adds to a colour. It takes the upper half of a 32-bit product, as lanes do.
+constexpr int term(int chroma, int16_t factor) {
+    return (((chroma - 128) * 256 * factor >> 16) + kHalfTerm) >> kTermBits;
 }
 
-constexpr auto kCbToBlue = terms(1772000);
-constexpr auto kCbToGreen = terms(-344140);
-constexpr auto kCrToGreen = terms(-714140);
-constexpr auto kCrToRed = terms(1402000);
+/// Whether that is the exact term, to the nearest whole number, for every sample.
+constexpr bool rounds_exactly(int16_t factor, int64_t millionths) {
+    for (int chroma = 0; chroma < 256; ++chroma) {
+        const int64_t product = millionths * (chroma - 128);
+        if (term(chroma, factor) != (product + (product < 0 ? -500000 : 500000)) / 1000000)
+            return false;
+    }
+    return true;
+}
+static_assert(rounds_exactly(kCbToBlue, 1772000) && rounds_exactly(kCbToGreen, -344140) &&
+              rounds_exactly(kCrToGreen, -714140) && rounds_exactly(kCrToRed, 1402000));
 
-/// Pixels that are converted together.
-constexpr size_t kRun = 64;
-
-uint8_t limited(int16_t value) {
-    return static_cast<uint8_t>(std::clamp<int16_t>(value, 0, 255));
+I16x8 widened(U8x16 samples) {
+    return std::bit_cast<I16x8>(interleaved_low(samples, U8x16{}));
 }
 
-/// Adds the terms to up to kRun samples. The sums and the joining of the three colours to words go
-/// over arrays of a fixed length, which the compiler does many at a time; the words are then
-/// stored every three bytes, each over the spare byte of the one before.
-inline void write_run(const uint8_t* luminance, const int16_t* blue, const int16_t* green,
-                      const int16_t* red, size_t count, uint8_t* out) {
-    uint8_t colours[3][kRun];
-    const int16_t* const terms[3] = {blue, green, red};
-    for (size_t c = 0; c < 3; ++c) {
-        const auto sum = [&](size_t i) {
-            colours[c][i] = limited(static_cast<int16_t>(luminance[i] + terms[c][i]));
-        };
-        if (count == kRun)
-            for (size_t i = 0; i < kRun; ++i)
-                sum(i);
-        else
-            for (size_t i = 0; i < count; ++i)
-                sum(i);
-    }
-    uint32_t words[kRun];
-    for (size_t i = 0; i < kRun; ++i)
-        words[i] = colours[0][i] | uint32_t{colours[1][i]} << 8 | uint32_t{colours[2][i]} << 16;
-    for (size_t i = 0; i + 1 < count; ++i, out += 3)
-        std::memcpy(out, &words[i], 4);
-    std::memcpy(out, &words[count - 1], 3);
+/// The distance from 128, times 256.
+I16x8 chroma(U8x16 samples) {
+    return std::bit_cast<I16x8>(interleaved_low(U8x16{}, samples ^ 128));
+}
+
+I16x8 terms(I16x8 distance, int16_t factor) {
+    return (high_products(distance, I16x8{} + factor) + kHalfTerm) >> kTermBits;
+}
+
+/// Stores four pixels of blue, green, red and a spare byte without the spare ones: 12 bytes, and
+/// two more that the next pixel writes again.
+void store_pixels(U8x16 pixels, uint8_t* out) {
+    const U64x2 pairs = std::bit_cast<U64x2>(pixels);
+    const U64x2 joined = (pairs & 0xFFFFFF) | (pairs >> 8 & 0xFFFFFF000000);
+    const uint64_t first = joined[0], second = joined[1];
+    std::memcpy(out, &first, sizeof first);
+    std::memcpy(out + 6, &second, sizeof second);
+}
+
+constexpr size_t kEightPixels = 8 * 3;
+constexpr size_t kSpareBytes = 2;
+
+/// Converts eight pixels, and writes kSpareBytes behind them.
+inline void write_eight(const uint8_t* luminance, const uint8_t* cb, const uint8_t* cr,
+                        uint8_t* out) {
+    const I16x8 y = widened(load_eight(luminance));
+    const I16x8 b = chroma(load_eight(cb)), r = chroma(load_eight(cr));
+    const U8x16 blue_red = narrowed_to_bytes(y + terms(b, kCbToBlue), y + terms(r, kCrToRed));
+    const U8x16 green = narrowed_to_bytes(y + terms(b, kCbToGreen) + terms(r, kCrToGreen), I16x8{});
+    const auto blue_green = std::bit_cast<U16x8>(interleaved_low(blue_red, green));
+    const auto red = std::bit_cast<U16x8>(interleaved_high(blue_red, green));
+    store_pixels(std::bit_cast<U8x16>(interleaved_low(blue_green, red)), out);
+    store_pixels(std::bit_cast<U8x16>(interleaved_high(blue_green, red)), out + 12);
 }
 
 template <int N>
@@ -89,37 +102,21 @@ void write_samples(const SampleRows& rows, int components, bool blue_first, size
     }
 }
 
-void ChromaTerms::resize(size_t width) {
-    blue.resize(width);
-    green.resize(width);
-    red.resize(width);
-}
-
-void ChromaTerms::set(const uint8_t* cb, const uint8_t* cr, size_t width) {
-    for (size_t x = 0; x < width; ++x) {
-        blue[x] = kCbToBlue[cb[x]];
-        green[x] = static_cast<int16_t>(kCbToGreen[cb[x]] + kCrToGreen[cr[x]]);
-        red[x] = kCrToRed[cr[x]];
-    }
-}
-
 void jpgReadYuv2RGB(uint8_t* red, uint8_t* green, uint8_t* blue, uint8_t y, uint8_t cb,
                     uint8_t cr) {
-    *red = limited(static_cast<int16_t>(y + kCrToRed[cr]));
-    *green = limited(static_cast<int16_t>(y + kCbToGreen[cb] + kCrToGreen[cr]));
-    *blue = limited(static_cast<int16_t>(y + kCbToBlue[cb]));
+    const auto limited = [](int value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); };
+    *red = limited(y + term(cr, kCrToRed));
+    *green = limited(y + term(cb, kCbToGreen) + term(cr, kCrToGreen));
+    *blue = limited(y + term(cb, kCbToBlue));
 }
 
-void write_ycbcr(const uint8_t* luminance, const ChromaTerms& chroma, size_t width, uint8_t* out) {
-    const auto write = [&](size_t x, size_t count) {
-        write_run(luminance + x, chroma.blue.data() + x, chroma.green.data() + x,
-                  chroma.red.data() + x, count, out + 3 * x);
-    };
+void write_ycbcr(const SampleRows& rows, size_t width, uint8_t* out) {
     size_t x = 0;
-    for (; x + kRun <= width; x += kRun)
-        write(x, kRun);
-    // The last run takes in some pixels of the one before, so that it is as long as the others.
-    if (x < width) width >= kRun ? write(width - kRun, kRun) : write(0, width);
+    for (; x + 8 < width; x += 8, out += kEightPixels)
+        write_eight(rows[0] + x, rows[1] + x, rows[2] + x, out);
+    uint8_t last[kEightPixels + kSpareBytes];
+    write_eight(rows[0] + x, rows[1] + x, rows[2] + x, last);
+    std::memcpy(out, last, 3 * (width - x));
 }
 
 }  // namespace nuv

@@ -4,7 +4,6 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <vector>
 
 #include "jpeg/codec.h"
 
@@ -24,17 +23,9 @@ using SampleRows = std::array<const uint8_t*, kMaxComponents>;
 void write_samples(const SampleRows& rows, int components, bool blue_first, size_t width,
                    uint8_t* out);
 
-/// What the chroma of a line adds to its luminance. Lines that share their chroma share this.
-struct ChromaTerms {
-    std::vector<int16_t> blue, green, red;
-
-    void resize(size_t width);
-    void set(const uint8_t* cb, const uint8_t* cr, size_t width);
-};
-
 /// Converts one pixel.
 void jpgReadYuv2RGB(uint8_t* red, uint8_t* green, uint8_t* blue, uint8_t y, uint8_t cb, uint8_t cr);
-/// Writes blue, green and red of a line.
-void write_ycbcr(const uint8_t* luminance, const ChromaTerms& chroma, size_t width, uint8_t* out);
+/// Writes blue, green and red of a line of Y, Cb and Cr. The rows are read in whole eights.
+void write_ycbcr(const SampleRows& rows, size_t width, uint8_t* out);
 
 }  // namespace nuv

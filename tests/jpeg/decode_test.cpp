@@ -1,5 +1,6 @@
 // Decodes the files in data/, all of one smooth picture (data/make.sh), and damaged copies of them.
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <algorithm>
 #include <array>
@@ -331,15 +332,20 @@ TEST(JpegDecode, DamagedFilesEndInAStatus) {
 }
 
 TEST(JpegDecode, OnePixelIsConvertedLikeALine) {
-    const uint8_t samples[][3] = {{255, 128, 255}, {0, 0, 128}, {90, 253, 7}, {128, 128, 128}};
-    for (const auto& [y, cb, cr] : samples) {
-        ChromaTerms chroma;
-        chroma.resize(1);
-        chroma.set(&cb, &cr, 1);
-        uint8_t line[3], red, green, blue;
-        write_ycbcr(&y, chroma, 1, line);
-        jpgReadYuv2RGB(&red, &green, &blue, y, cb, cr);
-        EXPECT_EQ((std::array{blue, green, red}), (std::array{line[0], line[1], line[2]}));
+    std::minstd_rand random(2);
+    std::array<std::array<uint8_t, 24>, 3> rows;  // read in whole eights
+    for (auto& row : rows)
+        for (uint8_t& sample : row)
+            sample = static_cast<uint8_t>(random() % 3 ? random() >> 8 : random() % 2 * 255);
+    for (size_t width = 1; width <= 24; ++width) {
+        Bytes line(3 * width);
+        write_ycbcr({rows[0].data(), rows[1].data(), rows[2].data()}, width, line.data());
+        for (size_t x = 0; x < width; ++x) {
+            uint8_t red, green, blue;
+            jpgReadYuv2RGB(&red, &green, &blue, rows[0][x], rows[1][x], rows[2][x]);
+            EXPECT_EQ((std::array{blue, green, red}),
+                      (std::array{line[3 * x], line[3 * x + 1], line[3 * x + 2]}));
+        }
     }
 }
 
@@ -372,6 +378,23 @@ TEST(InverseDct, StaysCloseToTheDefinitionAndKnowsItsShortcuts) {
             EXPECT_EQ(samples[i], bounded[i]);
         }
     }
+}
+
+/// Also for coefficients that only a hostile file has, at which sums wrap.
+TEST(InverseDct, StaysTheSameToTheBit) {
+    std::minstd_rand random(11);
+    uLong checksum = 0;
+    for (int i = 0; i < 4000; ++i) {
+        const int last = i % 64, size = 1 << (4 + i % 12);
+        int16_t block[64] = {};
+        for (int k = 0; k <= last; ++k)
+            block[kNaturalOrder[static_cast<size_t>(k)]] =
+                static_cast<int16_t>(static_cast<int>(random() >> 8) % (2 * size) - size);
+        uint8_t samples[64];
+        jpgReadInverseDCT(block, last, samples, 8);
+        checksum = crc32(checksum, samples, sizeof samples);
+    }
+    EXPECT_EQ(checksum, 0xE1500AC6u);
 }
 
 }  // namespace

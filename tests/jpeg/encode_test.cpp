@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "jpeg/decoder.h"
+#include "jpeg/encode_dct.h"
 #include "jpeg/encoder.h"
 
 namespace nuv {
@@ -104,6 +105,25 @@ TEST(JpegEncode, StreamStaysTheSameToTheBit) {
         EXPECT_EQ(crc32(0, jpeg.data(), static_cast<uInt>(jpeg.size())), c.checksum)
             << c.components << " components, quality " << c.settings.quality;
     }
+}
+
+/// Blocks of nothing but the darkest and lightest samples drive the sums to the end of their range.
+TEST(ForwardDct, StaysTheSameToTheBit) {
+    uLong checksum = 0;
+    for (int pattern = 0; pattern < 256 * 256; pattern += 37) {
+        for (const int darkest : {-128, -127}) {
+            int16_t block[64];
+            for (int i = 0; i < 64; ++i)
+                block[i] = static_cast<int16_t>(
+                    darkest + 255 * ((pattern >> i % 8 ^ pattern >> (8 + i / 8)) & 1));
+            complibIntFDCT8x8(block);
+            for (const int16_t value : block) {
+                const Bytef bytes[] = {static_cast<Bytef>(value), static_cast<Bytef>(value >> 8)};
+                checksum = crc32(checksum, bytes, sizeof bytes);
+            }
+        }
+    }
+    EXPECT_EQ(checksum, 0x9DE9DAE9u);
 }
 
 TEST(JpegEncode, BandsGiveTheSameStream) {
