@@ -107,6 +107,9 @@ inline constexpr uint32_t kItemImageOld = 2;
 // Image items: how the pixels are compressed, where an image without a palette has them, and where
 // the others have their palette.
 inline constexpr uint32_t kImageRaw = 0, kImageMmr = 1, kImageFlate = 4, kImageJpeg = 40;
+/// Kinds of images with a palette, by the bits of a pixel; the others have the kinds of an RBM.
+inline constexpr uint32_t kImageMask1 = 129, kImageMask2 = 130, kImageMask4 = 132,
+                          kImageMask8 = 133;
 inline constexpr uint32_t kImageHeaderSize = 16;
 inline constexpr uint32_t kImagePalette = 36;
 inline constexpr uint32_t kPaletteCapacity = 256;
@@ -252,6 +255,12 @@ uint32_t recognition_character_count(const uint8_t* text);
 inline AreaRect character_rect(const uint8_t* character) {
     return {get_u16(character), get_u16(character + 2), get_u16(character + 4),
             get_u16(character + 6)};
+}
+inline void set_character_rect(uint8_t* character, const AreaRect& r) {
+    put_u16(character, static_cast<uint32_t>(r.x));
+    put_u16(character + 2, static_cast<uint32_t>(r.y));
+    put_u16(character + 4, static_cast<uint32_t>(r.width));
+    put_u16(character + 6, static_cast<uint32_t>(r.height));
 }
 /// Bytes of a character while a compact page is made: colour number and flags. Number k is the
 /// block's colour k, 0 none.

@@ -59,11 +59,11 @@ bool palette_image_valid(const uint8_t* image, uint32_t size) {
     const uint16_t compression = get_u16(image + 14);
     const uint16_t order = get_u16(image + 26);
     uint32_t entries = get_u16(image + 24);
-    if (kind == 129) {
+    if (kind == kImageMask1) {
         if (entries < 2) entries = 2;  // a mask is painted in entry 1, whatever the count says
         if (compression != kImageRaw && compression != kImageMmr && compression != kImageFlate)
             return false;
-    } else if (kind == 130 || kind == 132 || kind == 133) {
+    } else if (kind == kImageMask2 || kind == kImageMask4 || kind == kImageMask8) {
         if (entries == 0 || (compression != kImageRaw && compression != kImageFlate)) return false;
     } else {
         return false;

@@ -213,11 +213,13 @@ void combColY(ColInfo& info, Near near) {
     sort_colinfo(info);
 }
 
+/// Here the slightest blue chroma of the group that joins has a sign that counts.
 void combColZ(ColInfo& info, int y, int chroma) {
+    constexpr int kAnyBlue = 9;  // of 65536 to a level
     join_earlier(info, [=](const ColourCell& a, const ColourCell& into) {
         return std::abs(a.y - into.y) < y * kLevel &&
                std::abs(a.cr - into.cr) + std::abs(a.cb - into.cb) < chroma * kLevel &&
-               !opposite(a.cr, into.cr) && !opposite(a.cb, into.cb, 9);
+               !opposite(a.cr, into.cr) && !opposite(a.cb, into.cb, kAnyBlue);
     });
     sort_colinfo(info);
 }

@@ -57,11 +57,8 @@ void clean_recognised(uint8_t* record, const RBM& page) {
         for (uint32_t n = recognition_character_count(text); n > 0; --n, character += size) {
             const AreaRect r = character_rect(character);
             const int x = std::clamp(r.x, block.x, right), y = std::clamp(r.y, block.y, bottom);
-            put_u16(character, static_cast<uint32_t>(x));
-            put_u16(character + 2, static_cast<uint32_t>(y));
-            put_u16(character + 4, static_cast<uint32_t>(std::clamp(r.x + r.width, x, right) - x));
-            put_u16(character + 6,
-                    static_cast<uint32_t>(std::clamp(r.y + r.height, y, bottom) - y));
+            set_character_rect(character, {x, y, std::clamp(r.x + r.width, x, right) - x,
+                                           std::clamp(r.y + r.height, y, bottom) - y});
             character[kCharacterColour] = character[kCharacterFlags] = 0;
         }
     });

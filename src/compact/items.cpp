@@ -11,8 +11,6 @@ namespace {
 constexpr int kMmrFailed = -397;
 constexpr int kJpegNotWritten = -103;
 
-constexpr uint16_t kBilevelWithPalette = 129;
-
 }  // namespace
 
 void text2picblock(uint8_t* entry) {
@@ -26,7 +24,7 @@ void write_mask_header(uint8_t* data, const MaskHeader& header) {
     put_u16(data + 4, static_cast<uint32_t>(header.x));
     put_u16(data + 6, static_cast<uint32_t>(header.bytes_per_line));
     put_u16(data + 8, static_cast<uint32_t>(header.height));
-    put_u16(data + 10, kBilevelWithPalette);
+    put_u16(data + 10, kImageMask1);
     put_u16(data + 12, static_cast<uint32_t>(header.resolution));
     put_u16(data + 14, kImageMmr);
     put_u32(data + 20, kMaskHeaderSize - kImagePalette);

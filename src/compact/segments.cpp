@@ -133,10 +133,7 @@ void write_segments(SegArea* area, uint8_t* text, uint32_t size, uint32_t lines)
         put_u16(line_entry, line->piece_count);
         line_entry += kRecognitionLineSize;
         for (const CharArea* piece = line->first_piece; piece; piece = piece->next) {
-            put_u16(character, static_cast<uint32_t>(piece->x));
-            put_u16(character + 2, static_cast<uint32_t>(piece->y));
-            put_u16(character + 4, static_cast<uint32_t>(piece->width));
-            put_u16(character + 6, static_cast<uint32_t>(piece->height));
+            set_character_rect(character, {piece->x, piece->y, piece->width, piece->height});
             character += kRecognitionCharacterSize;
             left = std::min<int>(left, piece->x);
             top = std::min<int>(top, piece->y);

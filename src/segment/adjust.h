@@ -7,6 +7,7 @@
 namespace nuv {
 
 enum SegAdjustResult : int32_t {
+    kSegOutsideBlock = 26,
     kSegNotALine = 41,
     kSegClosed = 42,
     kSegNoPieces = 43,

@@ -213,12 +213,13 @@ struct UsualThickness {
 double ocrhGetFrameSlant(const OcrImage& image, const AreaRect& box, bool bridge) {
     const WholeBytes bytes(box.x, box.width);
     if (box.height < kLeastHeight || bytes.count < 1) return kNoFrameSlant;
-    if (bytes.count <= 2) return 2 * box.width;
+    const double level = 2 * box.width;
+    if (bytes.count <= 2) return level;
     Chains chains(image, box, bytes);
     chains.build();
     if (bridge) chains.bridge();
     const std::vector<const Run*> runs = chains.best(box.height);
-    if (runs.empty()) return 2 * box.width;
+    if (runs.empty()) return level;
 
     const UsualThickness usual(runs);
     double n = 0, sum_x = 0, sum_y = 0, sum_xy = 0, sum_xx = 0;
@@ -236,7 +237,7 @@ double ocrhGetFrameSlant(const OcrImage& image, const AreaRect& box, bool bridge
     const double divisor = sum_x * sum_x - n * sum_xx;
     if (divisor == 0) return kNoFrameSlant;
     const double slope = (sum_x * sum_y - n * sum_xy) / divisor;
-    return slope == 0 ? 2 * box.width : run_of_slope(slope);
+    return slope == 0 ? level : run_of_slope(slope);
 }
 
 }  // namespace nuv

@@ -9,8 +9,6 @@
 namespace nuv {
 namespace {
 
-constexpr int kSegOutsideBlock = 26;
-
 bool inside(const AreaRect& box, const AreaRect& block) {
     return box.width >= 1 && box.height >= 1 && box.x >= block.x && box.y >= block.y &&
            box.width <= block.width - (box.x - block.x) &&

@@ -215,6 +215,8 @@ void FragmentRuns::close_one(CharArea* previous, CharArea* next) const {
     }
 }
 
+/// As classify(), but a piece a little longer than a character is narrow, too, and marks stand at
+/// the right.
 void classify_pieces(LineArea* line) {
     const int width = line->character_width;
     for (CharArea* piece = line->first_piece; piece; piece = piece->next) {

@@ -81,8 +81,8 @@ int KZOUT_end(OutputDevice* device, uint32_t* size) {
     const int result = KZOUT_termoutput(device, size);
     if (!device) return result;
     *device = {};
-    return result == kWriterWrongState ? 0
-                                       : result;  // ending a device without an output is no failure
+    // Ending a device without an output is no failure.
+    return result == kWriterWrongState ? 0 : result;
 }
 
 }  // namespace nuv

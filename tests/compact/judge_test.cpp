@@ -33,10 +33,7 @@ struct PieceBlock {
         put_u16(recognition_line(text, 0), static_cast<uint32_t>(pieces.size()));
         uint8_t* character = recognition_characters(text);
         for (const AreaRect& r : pieces) {
-            put_u16(character, static_cast<uint32_t>(r.x));
-            put_u16(character + 2, static_cast<uint32_t>(r.y));
-            put_u16(character + 4, static_cast<uint32_t>(r.width));
-            put_u16(character + 6, static_cast<uint32_t>(r.height));
+            set_character_rect(character, r);
             character += kRecognitionCharacterSize;
         }
         block = nuvmccInitObj({colours.data(), 3 * (kWidth / scale), kWidth / scale,

@@ -7,7 +7,7 @@
 #include "common/daof.h"
 #include "compact/colour_cells.h"
 #include "compact/items.h"
-#include "compress/mmr.h"
+#include "support/painted_masks.h"
 
 namespace nuv {
 namespace {
@@ -16,29 +16,14 @@ using Bytes = std::vector<uint8_t>;
 
 /// The page as a viewer shows it: the paper, then every mask over those before it.
 std::vector<Rgb> painted(const uint8_t* record) {
-    EXPECT_TRUE(daof_valid(record, daof_used(record)));
     const int width = get_u16(record + 6), height = get_u16(record + 8);
     std::vector<Rgb> page(static_cast<size_t>(width) * height, Rgb{255, 255, 255});
-    for (uint32_t i = 0; i < daof_entry_count(record); ++i) {
-        const uint8_t* entry = daof_entry(record, i);
-        const uint8_t* item = first_item(record, entry);
-        if (!item) {
-            EXPECT_EQ(i, 0u);
-            page.assign(page.size(), text_colour(entry));
-            continue;
-        }
-        const uint8_t* mask = item_data(record, item);
-        const int x0 = get_u16(mask + 4), row = get_u16(mask + 6), rows = get_u16(mask + 8);
-        Bytes bits(static_cast<size_t>(row * rows));
-        EXPECT_EQ(decode_mmr(mask + kMaskHeaderSize, get_u32(mask) - kMaskHeaderSize, 8 * row, rows,
-                             bits.data(), row),
-                  rows);
-        for (int y = 0; y < rows; ++y)
-            for (int x = 0; x < 8 * row; ++x)
-                if (bits[y * row + x / 8] >> (7 - x % 8) & 1)
-                    page.at((entry_rect(entry).y + y) * width + x0 + x) = {mask[39], mask[40],
-                                                                           mask[41]};
-    }
+    // Paper that isn't white is the first block, which has no mask.
+    if (daof_entry_count(record) > 0 && !first_item(record, daof_entry(record, 0)))
+        page.assign(page.size(), text_colour(daof_entry(record, 0)));
+    test::paint_masks(record, [&](int x, int y, int c) {
+        page.at(y * width + x) = {uint8_t(c >> 16), uint8_t(c >> 8), uint8_t(c)};
+    });
     return page;
 }
 

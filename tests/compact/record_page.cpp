@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "compress/mmr.h"
+#include "support/painted_masks.h"
 
 namespace nuv::test {
 
@@ -27,27 +27,9 @@ void RecordPage::set_blocks(const std::vector<Block>& blocks) {
 
 std::map<std::pair<int, int>, int> RecordPage::painted() {
     std::map<std::pair<int, int>, int> result;
-    EXPECT_TRUE(daof_valid(record.data(), daof_used(record.data())));
-    for (uint32_t i = 0; i < daof_entry_count(record.data()); ++i) {
-        const uint8_t* base = record.data();
-        for (auto* item = first_item(base, entry(i)); item; item = next_item(base, item)) {
-            if (item_kind(item) != kItemMask) continue;
-            const uint8_t* mask = item_data(base, item);
-            const int x0 = get_u16(mask + 4), row = get_u16(mask + 6), height = get_u16(mask + 8);
-            EXPECT_EQ(x0 % 8, 0);
-            std::vector<uint8_t> bits(static_cast<size_t>(row * height));
-            EXPECT_EQ(decode_mmr(mask + kMaskHeaderSize, get_u32(mask) - kMaskHeaderSize, 8 * row,
-                                 height, bits.data(), row),
-                      height);
-            const int colour = mask[41] << 16 | mask[40] << 8 | mask[39];
-            for (int y = 0; y < height; ++y)
-                for (int x = 0; x < 8 * row; ++x)
-                    if (bits[y * row + x / 8] >> (7 - x % 8) & 1) {
-                        const std::pair at{x0 + x, entry_rect(entry(i)).y + y};
-                        EXPECT_TRUE(result.emplace(at, colour).second) << "painted twice";
-                    }
-        }
-    }
+    paint_masks(record.data(), [&](int x, int y, int colour) {
+        EXPECT_TRUE(result.emplace(std::pair{x, y}, colour).second) << "painted twice";
+    });
     return result;
 }
 

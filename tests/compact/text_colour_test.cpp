@@ -249,10 +249,7 @@ TEST(TextColour, BlocksOfSimilarGraysGetTheirMeanByArea) {
         put_u16(text + 6, 1);
         put_u16(recognition_line(text, 0), 1);
         uint8_t* character = recognition_characters(text);
-        put_u16(character, static_cast<uint32_t>(r.x));
-        put_u16(character + 2, static_cast<uint32_t>(r.y));
-        put_u16(character + 4, static_cast<uint32_t>(r.width));
-        put_u16(character + 6, static_cast<uint32_t>(r.height));
+        set_character_rect(character, r);
         for (int y = r.y; y < r.y + r.height; ++y)
             for (int x = r.x; x < r.x + r.width; ++x) {
                 bits[y * 16 + x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);

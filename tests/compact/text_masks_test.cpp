@@ -94,10 +94,7 @@ TEST(TextMasks, PaintCharactersInTheirColours) {
     put_u16(recognition_line(text, 0), std::size(characters));
     uint8_t* character = recognition_characters(text);
     for (const auto& c : characters) {
-        put_u16(character, static_cast<uint32_t>(c.box.x));
-        put_u16(character + 2, static_cast<uint32_t>(c.box.y));
-        put_u16(character + 4, static_cast<uint32_t>(c.box.width));
-        put_u16(character + 6, static_cast<uint32_t>(c.box.height));
+        set_character_rect(character, c.box);
         character[kCharacterColour] = c.colour;
         character[kCharacterFlags] = c.flags;
         character += kRecognitionCharacterSize;

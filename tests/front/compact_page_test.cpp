@@ -6,11 +6,11 @@
 #include "common/daof.h"
 #include "compact/compact.h"
 #include "compact/items.h"
-#include "compress/mmr.h"
 #include "front/page_makers.h"
 #include "front/results.h"
 #include "ocr/recognition.h"
 #include "support/letter_page.h"
+#include "support/painted_masks.h"
 #include "support/plugin.h"
 
 namespace nuv {
@@ -93,22 +93,9 @@ TEST(CompactPage, RefusesWhatItCannotStoreAndLeavesThePixels) {
 /// What the masks in a record paint, on a 1-bit page of this form.
 test::Bytes painted(const uint8_t* record, const RBM& page) {
     test::Bytes ink(static_cast<size_t>(page.bytes_per_line) * static_cast<size_t>(page.height));
-    for (uint32_t i = 0; i < daof_entry_count(record); ++i) {
-        const uint8_t* entry = daof_entry(record, i);
-        for (auto* item = first_item(record, entry); item; item = next_item(record, item)) {
-            if (item_kind(item) != kItemMask) continue;
-            const uint8_t* mask = item_data(record, item);
-            const int left = get_u16(mask + 4) / 8, row = get_u16(mask + 6);
-            const int height = get_u16(mask + 8), top = entry_rect(entry).y;
-            test::Bytes bits(static_cast<size_t>(row) * static_cast<size_t>(height));
-            EXPECT_EQ(decode_mmr(mask + kMaskHeaderSize, get_u32(mask) - kMaskHeaderSize, 8 * row,
-                                 height, bits.data(), row),
-                      height);
-            for (int y = 0; y < height; ++y)
-                for (int x = 0; x < row; ++x)
-                    ink.at((top + y) * page.bytes_per_line + left + x) |= bits[y * row + x];
-        }
-    }
+    test::paint_masks(record, [&](int x, int y, int) {
+        ink.at(y * page.bytes_per_line + x / 8) |= static_cast<uint8_t>(0x80 >> x % 8);
+    });
     return ink;
 }
 

@@ -196,7 +196,7 @@ TEST(OneLine, HasThePiecesOfTheSearchInAnySequence) {
                 EXPECT_EQ(boxes(made[i]), lines[i].pieces);
             }
             EXPECT_EQ(OCRSetOneLine(segmenter.area, {1, 0, page.width, 20}), nullptr);
-            EXPECT_EQ(OCRSeg_GetError(segmenter.area), 26);
+            EXPECT_EQ(OCRSeg_GetError(segmenter.area), kSegOutsideBlock);
             EXPECT_EQ(OCRSetOneLine(segmenter.area, {0, 0, 8, 8}), nullptr);
             EXPECT_EQ(OCRSeg_GetError(segmenter.area), kSegNothingLeft);
         }

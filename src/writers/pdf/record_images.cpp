@@ -94,16 +94,16 @@ int describe_palette(PdfWriter& writer, const uint8_t* data, const ImageItem& it
     if (get_u16(data + 28) != kPaletteCapacity || (order != kOrderBgr && order != kOrderRgb))
         return kWriterBadPage;
     switch (item.kind) {
-        case 129:
+        case kImageMask1:
             image->bits = 1;
             break;
-        case 130:
+        case kImageMask2:
             image->bits = 2;
             break;
-        case 132:
+        case kImageMask4:
             image->bits = 4;
             break;
-        case 133:
+        case kImageMask8:
             image->bits = 8;
             break;
         default:
