@@ -4,6 +4,7 @@
 #pragma once
 
 #include "layout/backgrounds/colour_groups.h"
+#include "layout/nodes/geometry.h"
 #include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
 
@@ -14,10 +15,6 @@ extern BGroup* rootBG;
 inline Rect rect_of(const BGroup* group) {
     return {static_cast<int16_t>(group->x0), static_cast<int16_t>(group->x1),
             static_cast<int16_t>(group->y0), static_cast<int16_t>(group->y1)};
-}
-inline Rect widened(const Rect& r, int dx, int dy) {
-    return {static_cast<int16_t>(r.x0 - dx), static_cast<int16_t>(r.x1 + dx),
-            static_cast<int16_t>(r.y0 - dy), static_cast<int16_t>(r.y1 + dy)};
 }
 
 /// The width of a line, in y and in x.

@@ -37,7 +37,7 @@ void add_text(const RectBlock* block, RectBlock* parent, Inside& inside) {
     for (const RectBlock* t = get_firstblk_from_table(parent, *block);
          t != nullptr && t->y0 <= block->y1; t = t->next) {
         Rect common;
-        if (interact_rect(*t, *block, &common) != 3) continue;
+        if (interact_rect(*t, *block, &common) != (kShareColumns | kShareRows)) continue;
         const int width = common.x1 - common.x0 + 1, height = common.y1 - common.y0 + 1;
         if (height * 10 < t->height * 8 || width * 10 < t->width * 8) continue;
         const bool big = t->height > settings.VSPOINTI || t->width > settings.HSPOINTI;

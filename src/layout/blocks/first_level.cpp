@@ -176,8 +176,7 @@ void analyse(const Target& target, RectBlock* c, RectBlock* parent, uint8_t** ma
 
 /// Thick rules may have pieces among the text.
 void collect_rule_pieces(RectBlock* t, RectBlock* parent, uint8_t** map) {
-    constexpr int kSlanted = kSlantedWide & ~kHorizontalRule;
-    const auto slanted = [t](int rule) { return (t->kind & rule) && (t->kind & kSlanted); };
+    const auto slanted = [t](int rule) { return (t->kind & rule) && (t->kind & kSlantedBit); };
     if (t->height > settings.VSPOINTI &&
         (t->kind == kHorizontalRule ||
          (slanted(kHorizontalRule) && t->height <= 2 * max_vertical(t))))

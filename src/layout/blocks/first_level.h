@@ -8,9 +8,6 @@
 
 namespace nuv::layout {
 
-/// Settings::DOCUMENT_T where it is no Direction.
-inline constexpr int kDecidedPerSection = 2, kAutomatic = 3;
-
 /// The whole first level of one page; answers its root block. The map's scratch arrays stand.
 RectBlock* block_circulate(uint8_t** map, int width, int height);
 

@@ -48,10 +48,6 @@ void frame_discriminate(uint8_t** map, RectBlock* block, int text_size10);
 /// something sticks to the rule.
 int if_hsolid(uint8_t** map, RectBlock* block);
 int if_vsolid(uint8_t** map, RectBlock* block);
-enum RuleMaterial : uint16_t {
-    kMaterialBefore = 0x100,  // above a horizontal rule, left of a vertical one
-    kMaterialAfter = 0x200,   // below, right
-};
 
 /// Cut text off a rule that it touches: material below, above, right and left of the rule.
 void split_top_of_line(RectBlock* rule, RectBlock* container);

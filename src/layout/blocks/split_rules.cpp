@@ -167,7 +167,7 @@ RowRecord* right_part(const RowRecord* row, int cut) {
 }
 
 /// Divides every row behind a column. Each stretch of rows with material becomes a text block.
-void columns_to_text(int cut, RectBlock* rule, RectBlock* container, RuleMaterial side) {
+void columns_to_text(int cut, RectBlock* rule, RectBlock* container, Kind side) {
     RowRuns* material = new_runs(rule->height);
     for (int i = 0; i < rule->height; i++) {
         const RowRecord* row = row_at(rule, rule->y0 + i);

@@ -138,7 +138,6 @@ class TextAround {
 
     /// Files a neighbour by the axis on which it shares less with the block.
     void add_neighbour(const RectBlock* t) {
-        constexpr int kWhole = 10000;
         const int rows = kRows.overlap(*t, *b_), columns = kColumns.overlap(*t, *b_);
         if (rows == columns && (rows == 0 || rows == kWhole)) return;
         if (rows < columns) {

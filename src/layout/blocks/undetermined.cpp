@@ -53,7 +53,7 @@ int overlap_with_pic(const RectBlock* block, const RectBlock* container) {
         if (!if_bs_rect_overlap(*s, *block)) continue;
         const bool outline_inside = s->runs == nullptr || (s->flags & kContainer);
         const RectBlock* outlined = outline_inside && s->nt_head != nullptr ? s->nt_head : s;
-        if (cc_overlap_inside(outlined, block->x0, block->y0, block->x1, block->y1)) return s->kind;
+        if (run_hits(outlined, *block)) return s->kind;
     }
     return 0;
 }

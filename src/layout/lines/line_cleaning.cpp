@@ -12,7 +12,6 @@
 namespace nuv::layout {
 namespace {
 
-constexpr int kFromTable = 1;  // mode of a caller that has cut the lines from a table's cells
 constexpr int kMostSpecks = 8;
 
 /// A line's thickness runs across the writing: rows for horizontal lines.
@@ -76,7 +75,8 @@ bool check_dot(const RectBlock* dot, const RectBlock* anchor, const TextLine* li
 
 /// Removes dirt from one end of a line; answers the number of blocks removed. `at_end` tells the
 /// right or lower end from the left one.
-int clean_line_end(TextLine* line, const SectionBlock* section, int len, int mode, bool at_end) {
+int clean_line_end(TextLine* line, const SectionBlock* section, int len, bool from_table,
+                   bool at_end) {
     const bool horizontal = section->dir == kHorizontal;
     const Axis along = horizontal ? kColumns : kRows, axis = across(section);
     const int wide = settings.HSPOINTI / 2 + 1, high = settings.VSPOINTI / 2 + 1;
@@ -96,9 +96,8 @@ int clean_line_end(TextLine* line, const SectionBlock* section, int len, int mod
         if (dot == anchor || !outermost || !small(dot)) break;
         // A 1 or an l is as narrow as dirt, but nearly as tall as the line.
         const int height = axis.length(*line);
-        const bool tall = mode == kFromTable
-                              ? axis.length(*dot) > (2 * std::max(height, len) + 2) / 3
-                              : 3 * axis.length(*dot) >= 2 * height;
+        const bool tall = from_table ? axis.length(*dot) > (2 * std::max(height, len) + 2) / 3
+                                     : 3 * axis.length(*dot) >= 2 * height;
         if (tall) break;
         if (anchor == nullptr) {
             anchor = inner(dot);
@@ -116,20 +115,20 @@ int clean_line_end(TextLine* line, const SectionBlock* section, int len, int mod
 }
 
 /// The top of a vertical line is left alone.
-int clean_line_hside(TextLine* line, const SectionBlock* section, int len, int mode) {
+int clean_line_hside(TextLine* line, const SectionBlock* section, int len, bool from_table) {
     const int at_start =
-        section->dir == kHorizontal ? clean_line_end(line, section, len, mode, false) : 0;
-    return at_start + clean_line_end(line, section, len, mode, true);
+        section->dir == kHorizontal ? clean_line_end(line, section, len, from_table, false) : 0;
+    return at_start + clean_line_end(line, section, len, from_table, true);
 }
 
 /// Removes thin lines, but never the last one; answers their number.
-int clean_noisy_section(SectionBlock* section, int len, int mode) {
+int clean_noisy_section(SectionBlock* section, int len, bool from_table) {
     const Axis axis = across(section);
     int thin = point(section) / 2 + 1;
     int lines = 0, thick = 0;
     for (const TextLine* line = section->line_head; line != nullptr; line = line->next, lines++)
         thick += axis.length(*line) >= thin;
-    if (mode == kFromTable)
+    if (from_table)
         thin = std::min(2 * thin, std::max(len / 3, thin));
     else if (thick == 0)
         return 0;
@@ -147,14 +146,14 @@ int clean_noisy_section(SectionBlock* section, int len, int mode) {
 
 }  // namespace
 
-void refine_textsection(SectionBlock* section, int len, int mode) {
+void refine_textsection(SectionBlock* section, int len, bool from_table) {
     if (section->dir == kUndecided) return;
     int removed = 0;
     for (TextLine* line = section->line_head; line != nullptr; line = line->next) {
         if (across(section).length(*line) > len) removed += clean_line_vside(line, section, len);
-        removed += clean_line_hside(line, section, len, mode);
+        removed += clean_line_hside(line, section, len, from_table);
     }
-    removed += clean_noisy_section(section, len, mode);
+    removed += clean_noisy_section(section, len, from_table);
     if (removed > 0) reconfigure_sec_of_line(section);
 }
 

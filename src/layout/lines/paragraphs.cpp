@@ -30,7 +30,7 @@ RectBlock* outline_of_picture(const SectionBlock* picture) {
 /// Moves the section's blocks that lie below the picture to `below`.
 void move_text_below(SectionBlock* section, RectBlock* picture, SectionBlock* below) {
     Rect common;
-    if (interact_rect(*picture, *section, &common) != 3) return;
+    if (interact_rect(*picture, *section, &common) != (kShareColumns | kShareRows)) return;
     const int first = common.x0, last = common.x1;
     max_vertical(picture);
 
@@ -122,7 +122,6 @@ bool continues(const TextLine* line, bool second, const Writing& w) {
 
     // A short line ends its paragraph, unless what follows is a piece of its own row.
     if (next == nullptr) return true;
-    constexpr int kHalf = 5000;
     return aligned(end(before), end(next)) &&
            (start(next) <= end(line) || w.across.overlap(*line, *next) <= kHalf);
 }
@@ -136,7 +135,7 @@ SectionBlock* new_paragraph(SectionBlock* section, TextLine* first, TextLine* la
 }
 
 int direction_of_lone_block(const SectionBlock* section, const SectionBlock* paragraph) {
-    if (settings.DOCUMENT_T < kUndecided) return settings.DOCUMENT_T;
+    if (settings.DOCUMENT_T < kDecidedPerSection) return settings.DOCUMENT_T;
     const int w = paragraph->width, h = paragraph->height;
     if (section->dir == kHorizontal && w > settings.MAXFONT_HRI / 2 && w > 3 * h)
         return kHorizontal;
@@ -211,7 +210,7 @@ bool mostly_specks(const SectionBlock* section) {
 
 /// Sets the section's direction; answers the length to build lines with.
 int choose_direction(SectionBlock* section, SectionBlock* container) {
-    if (settings.DOCUMENT_T < kUndecided) {
+    if (settings.DOCUMENT_T < kDecidedPerSection) {
         section->dir = static_cast<uint8_t>(settings.DOCUMENT_T);
         const int len = get_len_for_make_line(section);
         if (mostly_specks(section)) section->dir = kUndecided;
@@ -249,7 +248,7 @@ void angle_and_split(SectionBlock* section, SectionBlock* container) {
             get_vertical_line(s, len);
         else
             get_horizontal_line(s, len);
-        if (spec_mode(Stage::kTableText)) refine_textsection(s, len, 0);
+        if (spec_mode(Stage::kTableText)) refine_textsection(s, len, false);
         if (vertical) {
             sort_line_h(s);
             h_split(s, container);

@@ -16,8 +16,6 @@
 namespace nuv::layout {
 namespace {
 
-constexpr int kAutomatic = 2;  // of DOCUMENT_T: decided per section
-
 // ---- sizes
 
 /// What the sizes of a list of blocks tell. Means in 1/100 pixel, variances times ten.
@@ -501,7 +499,7 @@ void detect_direction2(SectionBlock* section, uint16_t* len, SectionBlock* paren
         section->dir = static_cast<uint8_t>(direction_of_shape(*section));
         return;
     }
-    if (s.DOCUMENT_T < kAutomatic) {
+    if (s.DOCUMENT_T < kDecidedPerSection) {
         section->dir = static_cast<uint8_t>(s.DOCUMENT_T);
         *len = static_cast<uint16_t>(get_len_for_make_line(section));
         return;

@@ -19,7 +19,7 @@
 namespace nuv::layout {
 namespace {
 
-constexpr int kHalf = 5000, kMostly = 8000, kWhole = 10000;  // shares of an overlap
+constexpr int kMostly = 8000;  // share of an overlap
 
 enum class Join {
     kNo,    // try the next line
@@ -333,12 +333,12 @@ void merge_and_number(SectionBlock* section, bool (*same)(const TextLine*, const
 
 }  // namespace
 
-// A line's edges move while it grows, so the lists are not strictly sorted: the first line that
-// stands behind the new one counts.
-
 void count_set_line(SectionBlock* section) {
     section->line_count = static_cast<uint16_t>(count_nodes(section->line_head));
 }
+
+// A line's edges move while it grows, so the lists are not strictly sorted: the first line that
+// stands behind the new one counts.
 
 void add_hline_to_section(SectionBlock* section, TextLine* line) {
     TextLine* behind = section->line_head;

@@ -24,8 +24,8 @@ void get_vertical_line(SectionBlock* section, int len);
 /// must have a line.
 void sort_line_v(SectionBlock* section);
 void sort_line_h(SectionBlock* section);
-/// Cleans line ends and noisy lines.
-void refine_textsection(SectionBlock* section, int len, int mode);
+/// Cleans line ends and noisy lines. `from_table`: the lines were cut from a table's cells.
+void refine_textsection(SectionBlock* section, int len, bool from_table);
 
 /// Sets the section's writing direction. *len: an earlier line gap or 0 on entry, the one to build
 /// lines with on return. The parent may be null.
@@ -46,6 +46,8 @@ void angle_and_split(SectionBlock* section, SectionBlock* container);
 void v_split(SectionBlock* section, SectionBlock* container);
 void h_split(SectionBlock* section, SectionBlock* container);
 
+/// The grade of text whose lines look regular.
+inline constexpr int16_t kRegularLines = 1;
 /// Grades the line regularity of every text section into its skew word.
 void b6_set_text_property(SectionBlock* section);
 

@@ -10,7 +10,7 @@ namespace {
 
 enum Grade : int16_t {
     kNoGrade = 0,  // no lines, or a small section of undecided direction
-    kRegular = 1,
+    kRegular = kRegularLines,
     kOrdinary = 2,
     kSparse = 3,  // one line, mostly specks
     kIrregular = 4,

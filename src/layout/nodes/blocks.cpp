@@ -172,12 +172,12 @@ void new_linegap(const Rect& rect, int kind, RectBlock* container) {
     append_gap(gap, container);
 }
 
-int cc_overlap_inside(const RectBlock* block, int x0, int y0, int x1, int y1) {
-    for (int y = std::max<int>(y0, block->y0); y <= std::min<int>(y1, block->y1); y++) {
-        const RowRecord* row = row_at(block, y);
-        if (row != nullptr && row_meets(row, x0, x1)) return 1;
-    }
-    return 0;
+bool run_hits(const RectBlock* block, const Rect& rect) {
+    for (int y = std::max(block->y0, rect.y0); y <= std::min(block->y1, rect.y1); y++)
+        if (const RowRecord* row = row_at(block, y);
+            row != nullptr && row_meets(row, rect.x0, rect.x1))
+            return true;
+    return false;
 }
 
 bool size_square(const RectBlock* block) {

@@ -19,8 +19,8 @@ inline void forget_extents(RectBlock* block) {
     block->col_runs = nullptr;
     block->max_vrun = block->max_hrun = 0;
 }
-/// Whether the block's outline reaches into the rectangle.
-int cc_overlap_inside(const RectBlock* block, int x0, int y0, int x1, int y1);
+/// Whether a run of the block's outline meets the rectangle.
+bool run_hits(const RectBlock* block, const Rect& rect);
 
 /// Makes the block a container of itself, unless it is a container already.
 void converto_headblock(RectBlock* block);

@@ -41,10 +41,6 @@ int interact_field(int a0, int a1, int b0, int b1, int16_t* low, int16_t* high) 
     return 1;
 }
 
-int interact_seg(const int16_t* a, const int16_t* b, int16_t* out) {
-    return interact_field(a[0], a[1], b[0], b[1], &out[0], &out[1]);
-}
-
 int axis_gap(int a0, int a1, int b0, int b1) {
     if (a1 <= b0) return b0 - a1;
     if (b1 <= a0) return a0 - b1;
@@ -139,15 +135,6 @@ int max_of_array(int first, int last, const int16_t* array) {
     return largest;
 }
 
-int average(const int16_t* histogram, int n) {
-    int64_t sum = 0, count = 0;
-    for (int i = 1; i <= n; i++) {
-        sum += int64_t{i} * histogram[i];
-        count += histogram[i];
-    }
-    return count == 0 ? 0 : static_cast<int>(10 * sum / count);
-}
-
 int std_array(const int16_t* histogram, int first, int last) {
     int64_t sum = 0, count = 0;
     for (int i = first; i <= last; i++) {
@@ -164,9 +151,6 @@ int std_array(const int16_t* histogram, int first, int last) {
 
 void quick_sort(int16_t* array, int n) {
     std::sort(array + 1, array + 1 + n);
-}
-void do_bubblesort(int16_t* array, int n) {
-    std::sort(array, array + n);
 }
 
 RectBlock** hpsort_x_blocklist(RectBlock* head, int* count) {

@@ -17,6 +17,7 @@ namespace nuv::layout {
 
 // ---- ranges
 
+inline constexpr int kHalf = 5000, kWhole = 10000;  // as shares
 /// Share of range a that b covers; 0 when they are disjoint.
 int cover_range(int a0, int a1, int b0, int b1);
 /// The smaller of the two shares (a in b, b in a); the other one in *other.
@@ -25,8 +26,6 @@ int min_overlap(int a0, int a1, int b0, int b1, int* other);
 int max_overlap(int a0, int a1, int b0, int b1, int* other);
 /// 1 and the common part [low, high]; else 0 with low = -1 and high untouched.
 int interact_field(int a0, int a1, int b0, int b1, int16_t* low, int16_t* high);
-/// The same for ranges as pairs.
-int interact_seg(const int16_t* a, const int16_t* b, int16_t* out);
 /// Distance of two ranges: neighbours are at distance 1, overlapping ranges at 0.
 int axis_gap(int a0, int a1, int b0, int b1);
 /// What lies between two runs of an outline: their common part or, where they share nothing, the
@@ -68,7 +67,8 @@ inline constexpr Axis kColumns{&Rect::x0, &Rect::x1}, kRows{&Rect::y0, &Rect::y1
 
 // ---- rectangles
 
-/// Bit 0 when the columns overlap, bit 1 when the rows do; the common part in *out, -1 where none.
+enum { kShareColumns = 1, kShareRows = 2 };
+/// Whether the columns overlap, and the rows: those bits. The common part in *out, -1 where none.
 int interact_rect(const Rect& a, const Rect& b, Rect* out);
 /// The same bits, with the shares of a's width and height covered by b.
 int cover_rect(const Rect& a, const Rect& b, uint16_t out[2]);
@@ -95,6 +95,19 @@ void compare_rect_erect(const Rect& source, ErectRect& destination);
 void compare_erect(const ErectRect& source, ErectRect& destination);
 void combine_rect(const Rect& a, const Rect& b, Rect* out);
 void combine_erect(const Rect& a, const Rect& b, ErectRect* out);
+/// The rectangle around a node and all behind it.
+template <class T>
+ErectRect rect_around(const T* first) {
+    ErectRect whole = *first;
+    for (const T* node = first->next; node != nullptr; node = node->next)
+        compare_rect(*node, whole);
+    whole.set_size();
+    return whole;
+}
+inline Rect widened(const Rect& r, int dx, int dy) {
+    return {static_cast<int16_t>(r.x0 - dx), static_cast<int16_t>(r.x1 + dx),
+            static_cast<int16_t>(r.y0 - dy), static_cast<int16_t>(r.y1 + dy)};
+}
 /// Ten times the larger over the smaller. Neither may be 0.
 int size_diff_long(int a, int b);
 /// 1 for sections whose children the block list leaves out.
@@ -103,14 +116,10 @@ int HasNoChildren(const SectionBlock& section);
 // ---- histograms
 
 int max_of_array(int first, int last, const int16_t* array);
-/// Ten times the mean index, weighted by the entries 1 to n; 0 for an empty histogram.
-int average(const int16_t* histogram, int n);
 /// Ten times the variance of the indices first to last; 0 for an empty histogram.
 int std_array(const int16_t* histogram, int first, int last);
 /// Sorts array[1 .. n].
 void quick_sort(int16_t* array, int n);
-/// Sorts array[0 .. n - 1].
-void do_bubblesort(int16_t* array, int n);
 
 // ---- sorts of node arrays, ascending by a key: a member such as &RectBlock::x0, or a function
 

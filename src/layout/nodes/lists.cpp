@@ -63,6 +63,40 @@ void unindex(Bands bands, RectBlock* block) {
     bands.entry[band] = next != nullptr && bands.band_of(*next) == band ? next : nullptr;
 }
 
+void add_blk_to_table(RectBlock* block, RectBlock* container) {
+    if (container->table == nullptr) container->table = bm_block_table();
+    const Bands bands = text_bands(container->table);
+    if (bands.entry == nullptr) make_bands(bands, container);
+    RectBlock*& entry = bands.entry[bands.band_of(*block)];
+    if (entry == nullptr || text_before(block, entry)) entry = block;
+}
+
+void remove_blk_from_table(RectBlock* block, RectBlock* container) {
+    if (container->table != nullptr) unindex(text_bands(container->table), block);
+}
+
+RectBlock* first_from_blktable(const RectBlock* block, RectBlock* container) {
+    if (container->text_head == nullptr) return nullptr;
+    if (container->table == nullptr || container->table->text_band == nullptr)
+        return container->text_tail;
+    const Bands bands = text_bands(container->table);
+    for (int band = bands.band_of(*block); band < bands.count; band++)
+        if (bands.entry[band] != nullptr && text_before(block, bands.entry[band]))
+            return bands.entry[band];
+    return container->text_tail;
+}
+
+RectBlock* firstnt_from_blktable(const RectBlock* block, RectBlock* container) {
+    if (container->nt_head == nullptr) return nullptr;
+    if (container->table == nullptr || container->table->nt_band == nullptr)
+        return container->nt_tail;
+    const Bands bands = nt_bands(container->table);
+    for (int band = bands.band_of(*block); band < bands.count; band++)
+        if (bands.entry[band] != nullptr && bands.entry[band]->y0 > block->y0)
+            return bands.entry[band];
+    return container->nt_tail;
+}
+
 }  // namespace
 
 RectBlock* new_rectblock(RectBlock* container) {
@@ -117,14 +151,6 @@ void make_blk_table(RectBlock* container) {
     index_list(nt_bands(container->table), container, container->nt_head);
 }
 
-void add_blk_to_table(RectBlock* block, RectBlock* container) {
-    if (container->table == nullptr) container->table = bm_block_table();
-    const Bands bands = text_bands(container->table);
-    if (bands.entry == nullptr) make_bands(bands, container);
-    RectBlock*& entry = bands.entry[bands.band_of(*block)];
-    if (entry == nullptr || text_before(block, entry)) entry = block;
-}
-
 void add_ntblk_to_table(RectBlock* block, RectBlock* container) {
     if (container->table == nullptr) container->table = bm_block_table();
     const Bands bands = nt_bands(container->table);
@@ -133,34 +159,8 @@ void add_ntblk_to_table(RectBlock* block, RectBlock* container) {
     if (entry == nullptr || block->y0 < entry->y0) entry = block;
 }
 
-void remove_blk_from_table(RectBlock* block, RectBlock* container) {
-    if (container->table != nullptr) unindex(text_bands(container->table), block);
-}
-
 void remove_ntblk_from_table(RectBlock* block, RectBlock* container) {
     if (container->table != nullptr) unindex(nt_bands(container->table), block);
-}
-
-RectBlock* first_from_blktable(const RectBlock* block, RectBlock* container) {
-    if (container->text_head == nullptr) return nullptr;
-    if (container->table == nullptr || container->table->text_band == nullptr)
-        return container->text_tail;
-    const Bands bands = text_bands(container->table);
-    for (int band = bands.band_of(*block); band < bands.count; band++)
-        if (bands.entry[band] != nullptr && text_before(block, bands.entry[band]))
-            return bands.entry[band];
-    return container->text_tail;
-}
-
-RectBlock* firstnt_from_blktable(const RectBlock* block, RectBlock* container) {
-    if (container->nt_head == nullptr) return nullptr;
-    if (container->table == nullptr || container->table->nt_band == nullptr)
-        return container->nt_tail;
-    const Bands bands = nt_bands(container->table);
-    for (int band = bands.band_of(*block); band < bands.count; band++)
-        if (bands.entry[band] != nullptr && bands.entry[band]->y0 > block->y0)
-            return bands.entry[band];
-    return container->nt_tail;
 }
 
 RectBlock* get_firstblk_from_table(RectBlock* container, const Rect& rect) {
@@ -203,10 +203,7 @@ void remove_line_from_sec(TextLine* line, SectionBlock* section) {
 void remove_block_from_line(RectBlock* block, TextLine* line) {
     unlink_node(List<RectBlock>{line->first_block, line->last_block}, block);
     if (line->first_block == nullptr) return;
-    copy_rect_erect(*line->first_block, *line);
-    for (const RectBlock* b = line->first_block->next; b != nullptr; b = b->next)
-        compare_rect(*b, *line);
-    line->set_size();
+    copy_rect_erect(rect_around(line->first_block), *line);
 }
 
 }  // namespace nuv::layout

@@ -50,10 +50,6 @@ void remove_node(List<T> list, T* node) {
     unlink_node(list, node);
     node->prev = node->next = nullptr;
 }
-template <class T>
-void remove_block(List<T> list, T* block) {
-    remove_node(list, block);
-}
 
 /// Moves all nodes of `from` to the end of `to`.
 template <class T>
@@ -103,12 +99,8 @@ void remove_nontextblock(RectBlock* block, RectBlock* container);
 void transfer_block(int from_class, int to_class, RectBlock* block, RectBlock* from, RectBlock* to);
 
 void make_blk_table(RectBlock* container);
-void add_blk_to_table(RectBlock* block, RectBlock* container);
 void add_ntblk_to_table(RectBlock* block, RectBlock* container);
-void remove_blk_from_table(RectBlock* block, RectBlock* container);
 void remove_ntblk_from_table(RectBlock* block, RectBlock* container);
-RectBlock* first_from_blktable(const RectBlock* block, RectBlock* container);
-RectBlock* firstnt_from_blktable(const RectBlock* block, RectBlock* container);
 /// The first text child worth examining for a rectangle.
 RectBlock* get_firstblk_from_table(RectBlock* container, const Rect& rect);
 

@@ -28,8 +28,6 @@ RunPair col_span(const SectionBlock* section, int x);
 void initial_sectionblock(RectBlock* block, SectionBlock* section);
 void initial_section_on_block(const RectBlock* block, SectionBlock* section);
 void reset_sectionblock(RectBlock* block, SectionBlock* section);
-void reset_section_one_block(const RectBlock* block, SectionBlock* section);
-void reset_section_all_block(const RectBlock* first, SectionBlock* section, bool fresh);
 /// Rebuild rectangle and profiles from the block list, or from the lines.
 void reconfigure_section_of_block(SectionBlock* section);
 void reconfigure_sec_of_line(SectionBlock* section);

@@ -72,10 +72,15 @@ enum Kind : uint16_t {
     kVerticalRule = 32,
     kFrame = 64,
     kTitleBit = 128,
-    kTitle = 129,         // sections only
-    kNoise = 0x802,       // sections only: text judged to be noise
-    kGround = 0x1000,     // ground region, or an empty table cell
-    kCandidate = 0x4003,  // sections only: a lone unclassified component
+    kTitle = 129,             // sections only
+    kNoise = 0x802,           // sections only: text judged to be noise
+    kGround = 0x1000,         // ground region, or an empty table cell
+    kCandidate = 0x4003,      // sections only: a lone unclassified component
+    kMaterialBefore = 0x100,  // of a rule with something above it (left of a vertical one)
+    kMaterialAfter = 0x200,   // below, right
+    kNoiseBit = 0x800,
+    kSlantedBit = 0x2000,
+    kCandidateBit = 0x4000,
     kSlantedWide = 0x2010,
     kSlantedTall = 0x2020,
     kUndetermined = 0x8000,
@@ -155,8 +160,7 @@ struct BlockTable {
 /// A block: a connected component, a container, a part of a table cell, a ground region.
 struct RectBlock : Node<RectBlock> {
     RowRuns* runs;
-    RowRecord*
-        col_runs;  // per column the first and last covered row, -1 where empty; made on demand
+    RowRecord* col_runs;  // per column the first and last covered row; see max_vertical
     BlockTable* table;
     RectBlock *text_head, *text_tail;
     RectBlock *nt_head, *nt_tail;

@@ -255,29 +255,16 @@ void initial_section_on_block(const RectBlock* block, SectionBlock* section) {
 }
 
 void initial_sectionblock(RectBlock* block, SectionBlock* section) {
-    if (merged(block))
-        reset_section_all_block(block->text_head, section, true);
-    else
-        initial_section_on_block(block, section);
+    const RectBlock* first = merged(block) ? block->text_head : block;
+    initial_section_on_block(first, section);
+    if (first != block) grow(section, first->next, nullptr);
 }
 
 void reset_sectionblock(RectBlock* block, SectionBlock* section) {
     if (merged(block))
-        reset_section_all_block(block->text_head, section, false);
+        grow(section, block->text_head, nullptr);
     else
-        reset_section_one_block(block, section);
-}
-
-void reset_section_one_block(const RectBlock* block, SectionBlock* section) {
-    grow(section, block, block->next);
-}
-
-void reset_section_all_block(const RectBlock* first, SectionBlock* section, bool fresh) {
-    if (fresh) {
-        initial_section_on_block(first, section);
-        first = first->next;
-    }
-    grow(section, first, nullptr);
+        grow(section, block, block->next);
 }
 
 void reconfigure_section_of_block(SectionBlock* section) {
@@ -303,9 +290,7 @@ void reconfigure_sec_of_line(SectionBlock* section) {
 
 void reset_secsize_of_block(SectionBlock* section) {
     if (section->block_head == nullptr) return;
-    copy_rect_erect(*section->block_head, *section);
-    for (const RectBlock* b = section->block_head->next; b != nullptr; b = b->next)
-        compare_rect_erect(*b, *section);
+    copy_rect_erect(rect_around(section->block_head), *section);
 }
 
 void combine_secboundary(SectionBlock* a, const SectionBlock* b) {

@@ -20,14 +20,18 @@ struct ReducedMap {
     uint8_t** rows;          // width + 1 bytes each
 };
 
+// Of DOCUMENT_T beside kHorizontal and kVertical.
+inline constexpr int kDecidedPerSection = kUndecided, kAutomatic = 3;
+/// Of COLUMN_STYLE: a container's text isn't parted into columns.
+inline constexpr int kSingleColumn = 1;
+
 struct Settings {
     // The run.
     OcrImage scimg;     // the page
     AreaRect trect;     // the analysed area
     uint32_t spm_flag;  // optional stages, see Stage
-    int DOCUMENT_T;     // writing direction: 0 horizontal, 1 vertical, 2 decided per section, 3
-                        // automatic
-    int COLUMN_STYLE;   // 1 or 2
+    int DOCUMENT_T;     // writing direction: one of Direction, or how it is found out
+    int COLUMN_STYLE;   // kSingleColumn or 2
     RectBlock* firstblock;
     SectionBlock* firstsectionblock;
     SingleDot *first_single, *current_single;  // the page's isolated pixels: head and tail

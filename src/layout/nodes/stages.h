@@ -7,8 +7,6 @@
 
 namespace nuv::layout {
 
-struct TraceTables;
-
 /// blocks/: moves the text children of a container back to its parent.
 void text_recover(RectBlock* parent, RectBlock* container, uint8_t** map);
 /// blocks/: the same by the character size of the whole page; specks stay in the container.

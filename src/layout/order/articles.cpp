@@ -173,10 +173,7 @@ class Separations {
 void make_column_table(Leaf& area, WorkTable<Leaf>& columns) {
     for (Leaf* child = area.head; child != nullptr; child = child->next)
         if (ocrIsDangumi(*child)) set_free(columns.add(whole_copy_of(*child)));
-    if (area.direction == kVertical)
-        ocrQuickSort(columns, SortKey::kRight, kVertical, false);
-    else
-        ocrQuickSort(columns, SortKey::kTop, kHorizontal, false);
+    sort_flow(columns, area.direction == kVertical, false);
 }
 
 }  // namespace

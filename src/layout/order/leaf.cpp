@@ -13,6 +13,30 @@ int room_for(size_t records) {
 }
 constexpr int kVirtualRules = 100;
 
+void ocrRo2RoCopy(Leaf& source, Leaf& destination) {
+    static_cast<ErectRect&>(destination) = source;
+    destination.record = source.record;
+    destination.source = &source;
+    destination.kind = source.kind;
+    destination.leaf_class = source.leaf_class;
+    destination.direction = source.direction;
+    destination.size_value = source.size_value;
+    destination.line_count = source.line_count;
+    destination.indented = source.indented;
+    destination.cut_short = source.cut_short;
+}
+
+/// A new class node among the node's children, still empty, that resembles `first`.
+Leaf* add_class_node(Leaf* node, Leaf& first, LeafClass leaf_class) {
+    Leaf* added = ocrJoinTree(node);
+    ocrRo2RoCopy(first, *added);
+    added->record = nullptr;
+    added->source = nullptr;
+    added->kind = RecordKind::kNone;
+    added->leaf_class = leaf_class;
+    return added;
+}
+
 }  // namespace
 
 OrderRun* order_run = nullptr;
@@ -103,19 +127,6 @@ void ocrSai2RoCopy(OrderRecord& record, Leaf& leaf) {
     leaf.line_count = record.line_count;
 }
 
-void ocrRo2RoCopy(Leaf& source, Leaf& destination) {
-    static_cast<ErectRect&>(destination) = source;
-    destination.record = source.record;
-    destination.source = &source;
-    destination.kind = source.kind;
-    destination.leaf_class = source.leaf_class;
-    destination.direction = source.direction;
-    destination.size_value = source.size_value;
-    destination.line_count = source.line_count;
-    destination.indented = source.indented;
-    destination.cut_short = source.cut_short;
-}
-
 Leaf copy_of(Leaf& leaf) {
     Leaf copy;
     ocrRo2RoCopy(leaf, copy);
@@ -133,16 +144,6 @@ Leaf* ocrJoinTree(Leaf* node) {
     leaf->parent = node;
     append_node(node->children(), leaf);
     return leaf;
-}
-
-Leaf* add_class_node(Leaf* node, Leaf& first, LeafClass leaf_class) {
-    Leaf* added = ocrJoinTree(node);
-    ocrRo2RoCopy(first, *added);
-    added->record = nullptr;
-    added->source = nullptr;
-    added->kind = RecordKind::kNone;
-    added->leaf_class = leaf_class;
-    return added;
 }
 
 void ocrDeleteLeaf(Leaf* leaf) {

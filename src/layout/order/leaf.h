@@ -156,7 +156,6 @@ WorkTable<T>::WorkTable() : WorkTable(order_run->table_room()) {}
 
 void ocrSai2RoCopy(OrderRecord& record, Leaf& leaf);
 /// What the leaf is, without its links, its orders and its weight.
-void ocrRo2RoCopy(Leaf& source, Leaf& destination);
 Leaf copy_of(Leaf& leaf);
 /// Everything, down to the links to its children.
 Leaf whole_copy_of(Leaf& leaf);
@@ -165,8 +164,6 @@ Leaf whole_copy_of(Leaf& leaf);
 
 /// A new leaf at the end of the node's children.
 Leaf* ocrJoinTree(Leaf* node);
-/// A new class node there, still empty, that resembles `first`.
-Leaf* add_class_node(Leaf* node, Leaf& first, LeafClass leaf_class);
 /// Takes a leaf out of whichever list of its parent it stands in.
 void ocrDeleteLeaf(Leaf* leaf);
 /// Moves a leaf to the end of the node's children.

@@ -50,19 +50,12 @@ void gather_row(std::span<Leaf> table, size_t i, Group& group) {
     });
 }
 
-/// Sorts what follows one another along a line or row.
+/// Sorts a row across the page: in vertical writing from the right.
 void sort_row(std::span<Leaf> group, bool vertical, bool exact) {
     if (vertical)
         ocrQuickSort(group, SortKey::kRight, kVertical, exact);
     else
         ocrQuickSort(group, SortKey::kLeft, kHorizontal, exact);
-}
-/// The other way: rows from top to bottom, or vertical lines from right to left.
-void sort_flow(std::span<Leaf> table, bool vertical) {
-    if (vertical)
-        ocrQuickSort(table, SortKey::kRight, kVertical, true);
-    else
-        ocrQuickSort(table, SortKey::kTop, kHorizontal, true);
 }
 
 // ---- articles
@@ -204,7 +197,7 @@ void ocrSortSameDangumiGRP(std::span<Leaf> column_groups) {
     if (parent.leaf_class == LeafClass::kTitleColumn)
         return sortSDangInTitleDang(column_groups, direction);
 
-    sort_flow(column_groups, direction != kHorizontal);
+    sort_flow(column_groups, direction != kHorizontal, true);
     Group row(room(column_groups));
     int next = 0;
     for (size_t i = 0; i < column_groups.size();) {
@@ -221,8 +214,7 @@ void ocrSortSameDangumiGRP(std::span<Leaf> column_groups) {
                     return belong_to_one_row(column_groups, member, entry, direction);
                 });
             });
-        ocrQuickSort(row, direction == kHorizontal ? SortKey::kLeft : SortKey::kTop,
-                     direction == kHorizontal ? kHorizontal : kVertical, false);
+        sort_along_lines(row, direction != kHorizontal, false);
         i = titleChk(row) ? 0 : i + 1;  // those it let go may stand further up
         next = ocrSetLOrder(row, next);
     }
@@ -234,9 +226,9 @@ void ocrSortDanraku(std::span<Leaf> paragraphs) {
     const bool in_table = first_class == LeafClass::kTableText;
     set_free(paragraphs);
     if (first_class == LeafClass::kFrameText)
-        sort_flow(paragraphs, order_run->root->direction == kVertical);
+        sort_flow(paragraphs, order_run->root->direction == kVertical, true);
     else
-        sort_flow(paragraphs, !in_table && direction == kVertical);
+        sort_flow(paragraphs, !in_table && direction == kVertical, true);
 
     const int beside = in_table ? kHorizontal : direction;
     const int behind = in_table || direction != kVertical ? kStacked : kSideBySide;
@@ -250,8 +242,7 @@ void ocrSortDanraku(std::span<Leaf> paragraphs) {
             return ocrIsSameXY(paragraphs[i], entry, beside, 10, Base::kSmaller);
         });
         prune(row, beside, behind);
-        ocrQuickSort(row, beside == kSideBySide ? SortKey::kLeft : SortKey::kTop,
-                     beside == kSideBySide ? kHorizontal : kVertical, true);
+        sort_along_lines(row, beside != kSideBySide, true);
         next = ocrSetLOrder(row, next);
     }
 }
@@ -259,10 +250,8 @@ void ocrSortDanraku(std::span<Leaf> paragraphs) {
 void ocrSortSentence(std::span<Leaf> sentences) {
     if (sentences[0].leaf_class == LeafClass::kPageNumber)
         sort_row(sentences, order_run->root->direction == kVertical, true);
-    else if (parent_of(sentences).direction == kVertical)
-        ocrQuickSort(sentences, SortKey::kTop, kVertical, true);
     else
-        ocrQuickSort(sentences, SortKey::kLeft, kHorizontal, true);
+        sort_along_lines(sentences, parent_of(sentences).direction == kVertical, true);
     ocrSetLOrder(sentences);
 }
 

@@ -37,10 +37,7 @@ bool starts_with_title(std::span<const Leaf> groups) {
 void makeSdangTable(Leaf& area, WorkTable<Leaf>& groups) {
     for (Leaf* child = area.head; child != nullptr; child = child->next)
         if (child->leaf_class == LeafClass::kColumnGroup) groups.add(whole_copy_of(*child));
-    if (area.direction == kVertical)
-        ocrQuickSort(groups, SortKey::kTop, kVertical, false);
-    else
-        ocrQuickSort(groups, SortKey::kLeft, kHorizontal, false);
+    sort_along_lines(groups, area.direction == kVertical, false);
 }
 
 }  // namespace nuv::layout

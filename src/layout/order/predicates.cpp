@@ -30,6 +30,31 @@ bool meet_strictly(const Rect& a, const Rect& b) {
     return meet_strictly(a, b, kColumns) && meet_strictly(a, b, kRows);
 }
 
+/// The space that two boxes span; nothing when it is empty.
+std::optional<ErectRect> getSpaceArea(const Rect& a, const Rect& b, int placement, Across across,
+                                      Along along) {
+    const View v = view(placement);
+    ErectRect space{};
+    const auto span = [&](const Axis& axis, auto first, auto last) {
+        space.*axis.first = first(a.*axis.first, b.*axis.first);
+        space.*axis.last = last(a.*axis.last, b.*axis.last);
+    };
+    const auto smaller = [](int16_t p, int16_t q) { return std::min(p, q); };
+    const auto larger = [](int16_t p, int16_t q) { return std::max(p, q); };
+    span(v.along, smaller, larger);
+    if (along == Along::kGap) {
+        space.*v.along.first = smaller(a.*v.along.last, b.*v.along.last);
+        space.*v.along.last = larger(a.*v.along.first, b.*v.along.first);
+    }
+    if (across == Across::kAll)
+        span(v.across, smaller, larger);
+    else
+        span(v.across, larger, smaller);
+    space.set_size();
+    if (space.width < 1 || space.height < 1) return std::nullopt;
+    return space;
+}
+
 /// The space between two boxes that leaves are sought in, and the length they need.
 class Gap {
   public:
@@ -120,30 +145,6 @@ int ocrGetGap(const Rect& a, const Rect& b, int placement) {
     const Axis& along = view(placement).along;
     return std::abs(std::max(a.*along.first, b.*along.first) -
                     std::min(a.*along.last, b.*along.last));
-}
-
-std::optional<ErectRect> getSpaceArea(const Rect& a, const Rect& b, int placement, Across across,
-                                      Along along) {
-    const View v = view(placement);
-    ErectRect space{};
-    const auto span = [&](const Axis& axis, auto first, auto last) {
-        space.*axis.first = first(a.*axis.first, b.*axis.first);
-        space.*axis.last = last(a.*axis.last, b.*axis.last);
-    };
-    const auto smaller = [](int16_t p, int16_t q) { return std::min(p, q); };
-    const auto larger = [](int16_t p, int16_t q) { return std::max(p, q); };
-    span(v.along, smaller, larger);
-    if (along == Along::kGap) {
-        space.*v.along.first = smaller(a.*v.along.last, b.*v.along.last);
-        space.*v.along.last = larger(a.*v.along.first, b.*v.along.first);
-    }
-    if (across == Across::kAll)
-        span(v.across, smaller, larger);
-    else
-        span(v.across, larger, smaller);
-    space.set_size();
-    if (space.width < 1 || space.height < 1) return std::nullopt;
-    return space;
 }
 
 const Leaf* ocrIsThereSolid(const ErectRect& a, const ErectRect& b, int placement, int percent,

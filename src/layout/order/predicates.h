@@ -25,9 +25,6 @@ int ocrGetGap(const Rect& a, const Rect& b, int placement);
 /// start to the other's end. Across: what they share, or all that either covers.
 enum class Along { kAll, kGap };
 enum class Across { kShared, kAll };
-/// Nothing when that space is empty.
-std::optional<ErectRect> getSpaceArea(const Rect& a, const Rect& b, int placement, Across across,
-                                      Along along);
 
 /// The first rule that crosses the space of two boxes and is at least `percent` as long as the
 /// larger of them; null: none.

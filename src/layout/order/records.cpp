@@ -4,6 +4,7 @@
 #include <initializer_list>
 
 #include "common/daof.h"
+#include "layout/lines/text_lines.h"
 #include "layout/nodes/arena.h"
 #include "layout/nodes/geometry.h"
 #include "layout/order/predicates.h"
@@ -63,7 +64,6 @@ RecordKind text_kind(const SectionBlock& text) {
 
 RecordKind picture_kind(const SectionBlock& picture, const OrderRecord& parent) {
     if (picture.sflags & kStrokeSection) return RecordKind::kStrokePicture;
-    constexpr int kNoiseBit = 0x800;
     if (picture.kind & kNoiseBit) return RecordKind::kNoise;
     return is_picture(parent.kind) ? RecordKind::kInnerPicture : RecordKind::kPicture;
 }
@@ -146,7 +146,6 @@ class RecordMaker {
     /// the picture or the picture a good part of the page.
     bool is_too_small(const SectionBlock& text, const OrderRecord& picture,
                       const SectionBlock& holder) const {
-        constexpr int kRegularLines = 1;
         if (text.skew == kRegularLines || !is_picture(picture.kind)) return false;
         const int64_t area = area_of(text);
         if (text.sflags & (kFrameTable | kWithinPicture))
@@ -197,36 +196,32 @@ std::span<OrderRecord> ocrConvertBLK(SectionBlock* root, const AreaRect& area,
 
 void o_countR(const OrderRecord& record, std::span<int, 11> counters) {
     const auto counter = [&record] {
-        switch (static_cast<int>(record.kind)) {
-            case 13:
-            case 21:
-            case 23:
-                return 0;
-            case 0:
+        switch (record.kind) {
+            case RecordKind::kPage:
                 return 2;
-            case 31:
-            case 32:
-            case 34:
-            case 35:
+            case RecordKind::kVerticalRule:
+            case RecordKind::kHorizontalRule:
+            case RecordKind::kFrame:
+            case RecordKind::kStrokePicture:
                 return 4;
-            case 41:
+            case RecordKind::kTable:
                 return 5;
-            case 52:
+            case RecordKind::kPicture:
                 return 6;
-            case 51:
+            case RecordKind::kHalftone:
                 return 7;
-            case 81:
-            case 82:
+            case RecordKind::kTitle:
+            case RecordKind::kCaption:
                 return 8;
-            case 42:
-                return 9;
-            case 22:
-            case 53:
-            case 54:
+            case RecordKind::kNoise:
+            case RecordKind::kInnerPicture:
+            case RecordKind::kInnerHalftone:
                 return 10;
             default:
-                return 3;
+                break;
         }
+        const int kind = static_cast<int>(record.kind);  // those that no section gets
+        return kind == 13 || kind == 21 || kind == 23 ? 0 : kind == 42 ? 9 : 3;
     };
     counters[static_cast<size_t>(counter())]++;
 }

@@ -52,10 +52,7 @@ void addSolid(Leaf& area) {
     WorkTable<Leaf> paragraphs(count_nodes(area.head));
     for (Leaf* child = area.head; child != nullptr; child = child->next)
         paragraphs.add(whole_copy_of(*child));
-    if (area.direction == kVertical)
-        ocrQuickSort(paragraphs, SortKey::kRight, kVertical, true);
-    else
-        ocrQuickSort(paragraphs, SortKey::kTop, kHorizontal, true);
+    sort_flow(paragraphs, area.direction == kVertical, true);
 
     for (int i = 0; i < paragraphs.size(); i++) {
         for (int j = i + 1; j < paragraphs.size(); j++) {

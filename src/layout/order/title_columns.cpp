@@ -45,10 +45,7 @@ void makeTitleKouhoTable(Leaf& area, WorkTable<Leaf>& candidates) {
         if (child->leaf_class == LeafClass::kColumnGroup &&
             may_head_column(*child, area.size_value))
             hand_back(candidates.add(whole_copy_of(*child)));
-    if (area.direction == kVertical)
-        ocrQuickSort(candidates, SortKey::kRight, kVertical, false);
-    else
-        ocrQuickSort(candidates, SortKey::kTop, kHorizontal, false);
+    sort_flow(candidates, area.direction == kVertical, false);
 }
 
 class TitleColumnBuilder {

@@ -134,7 +134,7 @@ void section_picture(SectionBlock* picture) {
 }
 
 void section_child(SectionBlock* child, SectionBlock* parent) {
-    if (child->kind == kPicture || child->kind == kHalftone) {
+    if (is_picture(child)) {
         if (child->sflags & kDummyGroup) {
             for (SectionBlock* member = child->nt_head; member != nullptr; member = member->next)
                 section_picture(member);
@@ -149,8 +149,7 @@ void section_child(SectionBlock* child, SectionBlock* parent) {
         ini_section_block(child, child->block_head, 0);
 }
 
-}  // namespace
-
+/// Sections the children of one container.
 void sectionblock_form(SectionBlock* section, RectBlock* block) {
     Settings& s = settings;
     s.column_condition = s.loose_gap = 0;
@@ -164,11 +163,13 @@ void sectionblock_form(SectionBlock* section, RectBlock* block) {
     const Restore column_style(s.COLUMN_STYLE);
     if (section->kind == kGround && section->height < s.IMAGE_HEIGHT / 4 &&
         section->width < s.IMAGE_WIDTH / 2)
-        s.COLUMN_STYLE = 1;
+        s.COLUMN_STYLE = kSingleColumn;
     grow_text(section, block);
     note_pass("grow_text", section);
     run_passes(section, block);
 }
+
+}  // namespace
 
 void ini_section_block(SectionBlock* section, RectBlock* block, int top) {
     if (top) sectioning = {kNoSkew, 0, nullptr, nullptr};

@@ -21,8 +21,6 @@ inline constexpr int kNoSkew = 30000;
 
 // ---- the driver
 
-void sectionblock_form(SectionBlock* section, RectBlock* block);
-
 /// Groups a block's children into sections below `section`, recursively. `top` is 1 for the page.
 void ini_section_block(SectionBlock* section, RectBlock* block, int top);
 

@@ -75,7 +75,9 @@ void ovc_bdset(const TableFormContext& form, const BoundaryList& list, const Rec
 }  // namespace
 
 bool tb_pair_ex(const RectBlock* block, int x0, int y0, int x1, int y1) {
-    if (block->runs != nullptr) return cc_overlap_inside(block, x0, y0, x1, y1) != 0;
+    if (block->runs != nullptr)
+        return run_hits(block, {static_cast<int16_t>(x0), static_cast<int16_t>(x1),
+                                static_cast<int16_t>(y0), static_cast<int16_t>(y1)});
     return if_rect_overlap(block->x0, block->x1, block->y0, block->y1, x0, x1, y0, y1) != 0;
 }
 

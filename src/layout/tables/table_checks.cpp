@@ -267,7 +267,6 @@ bool stands_in_a_row(const RectBlock* frame) {
     const WhiteArea* leftmost = frame->white_head;
     for (const WhiteArea* w = frame->white_head; w != nullptr; w = w->next)
         if (w->x0 < leftmost->x0) leftmost = w;
-    constexpr int kHalf = 5000;
     for (const WhiteArea* w = frame->white_head; w != nullptr; w = w->next)
         if (w != leftmost && kColumns.overlap(*w, *leftmost) <= kHalf) return true;
     return false;

@@ -210,9 +210,9 @@ TEST(Undetermined, OutlineReachesIntoARectangle) {
     draw_corner(page, 40, 40, 97, 97);
     TracedPage traced(page);
     const RectBlock* corner = traced.root->text_head;
-    EXPECT_EQ(cc_overlap_inside(corner, 50, 50, 80, 80), 0) << "inside its rectangle only";
-    EXPECT_EQ(cc_overlap_inside(corner, 50, 50, 98, 80), 1);
-    EXPECT_EQ(cc_overlap_inside(corner, 98, 10, 99, 40), 0) << "above it";
+    EXPECT_FALSE(run_hits(corner, {50, 80, 50, 80})) << "inside its rectangle only";
+    EXPECT_TRUE(run_hits(corner, {50, 98, 50, 80}));
+    EXPECT_FALSE(run_hits(corner, {98, 99, 10, 40})) << "above it";
 }
 
 // ---- surroundings

@@ -294,7 +294,7 @@ TEST(TextLines, CleaningDropsDirtButNotPunctuation) {
     add_line({0, 1, 2, 3, 7});
     add_line({0, 1, 2});
     add_line({0});
-    refine_textsection(s.section, 21, 0);
+    refine_textsection(s.section, 21, false);
     EXPECT_EQ(s.lines(), 2);
     EXPECT_EQ(blocks_in_lines(s.section), static_cast<int>(clean.size()));
     EXPECT_EQ(s.section->line_head->x1, 42);

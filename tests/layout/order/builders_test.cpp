@@ -201,13 +201,13 @@ TEST_F(Builders, ParagraphsOfOneColumnAreGrouped) {
     EXPECT_EQ(tree(), "214(t a b) 214(c)");
 
     clear();  // a picture parts text that has ended
-    Leaf* ended = text('a', {0, 900, 0, 299});
+    text('a', {0, 900, 0, 299});
     text('b', {0, 899, 800, 999});
     picture({0, 1200, 310, 790});
     build_groups();
     EXPECT_EQ(tree(), "214(a b)");
     clear();
-    ended = text('a', {0, 900, 0, 299});
+    Leaf* ended = text('a', {0, 900, 0, 299});
     ended->cut_short = true;
     text('b', {0, 899, 800, 999});
     picture({0, 1200, 310, 790});

@@ -37,7 +37,8 @@ TEST(LittleSkew, MergesTextThatOverlaps) {
         {"interlocked", kLeft, kHorizontal, {}, 0, 1},
         {"beside each other", {kLeft[0]}, kHorizontal, {}, 0, 2},
         {"undecided over a picture", kLeft, kUndecided, between, kPicture, 1},
-        {"a rule with text on it", kLeft, kHorizontal, between, kHorizontalRule | 0x100, 1},
+        {"a rule with text on it", kLeft, kHorizontal, between, kHorizontalRule | kMaterialBefore,
+         1},
         // Cut into lines.
         {"picture between", kLeft, kHorizontal, between, kPicture, 4},
     };

@@ -212,7 +212,8 @@ TEST_F(SectionGeometry, WhatSeparatesTwoSections) {
         int separated;
     } cases[] = {
         {"rule across the gap", upper, lower, kHorizontalRule, rect(10, 60, 30, 31), 1},
-        {"rule that material stands on", upper, lower, 0x110, rect(10, 60, 30, 31), 0},
+        {"rule that material stands on", upper, lower, kHorizontalRule | kMaterialBefore,
+         rect(10, 60, 30, 31), 0},
         {"rule beside both", upper, lower, kVerticalRule, rect(65, 66, 5, 60), 0},
         {"halftone across the gap", upper, lower, kHalftone, rect(10, 60, 30, 31), 0},
         {"halftone beyond the notch", upper, shorter, kHalftone, rect(60, 70, 30, 50), 0},

@@ -222,7 +222,7 @@ TEST(Separators, CutWhereNothingReachesOver) {
         {"short rule", {44, 46, 20, 40}, kVerticalRule, 1},
         {"rule across nothing", {5, 6, 0, 100}, kVerticalRule, 1},
         {"horizontal rule", {0, 100, 40, 41}, kHorizontalRule, 2},
-        {"rule with material attached", {0, 100, 40, 41}, kHorizontalRule | 0x100, 1},
+        {"rule with material attached", {0, 100, 40, 41}, kHorizontalRule | kMaterialBefore, 1},
         {"slanted rule", {0, 100, 38, 43}, kSlantedWide, 2},
     };
     for (const Case& c : cases) {

@@ -17,9 +17,6 @@ namespace nuv::layout {
 // ---- separators
 
 void split_textsec_by_line(SectionBlock* container, RectBlock* block);
-int if_full_cut(const LineGap* gap, const SectionBlock* section);
-int split_section_by_line(const LineGap* gap, SectionBlock* section, SectionBlock* container);
-int split_by_solidline(RectBlock* rule, SectionBlock* section, SectionBlock* container);
 /// Splits the lines of a section at a rule; `rule_kind` is kHorizontalRule or kVerticalRule.
 int solidline_between(int rule_kind, SectionBlock* section, SectionBlock* container);
 void split_secline_by_line(SectionBlock* container);

@@ -54,9 +54,7 @@ void bundle_block_in_sec(SectionBlock* section) {
     copy_rect_erect(*section, *bundle);
     if (section->block_head != nullptr) {
         // The outline needs the exact extent, which a section that grew or lost blocks may lack.
-        copy_rect_erect(*section->block_head, *bundle);
-        for (const RectBlock* b = section->block_head; b != nullptr; b = b->next)
-            compare_rect_erect(*b, *bundle);
+        copy_rect_erect(rect_around(section->block_head), *bundle);
         append_list(bundle->texts(), section->blocks());
         reconfigure_block(bundle);
     }

@@ -11,7 +11,6 @@ namespace nuv::layout {
 namespace {
 
 constexpr int kVerticalGap = 1;
-constexpr int kHalf = 5000, kWhole = 10000;  // shares of the section's extent
 
 /// Moves the blocks that are `behind` a separator into a new section; 0 when either side would stay
 /// empty.
@@ -98,7 +97,7 @@ int split_by_vslant(const RectBlock* rule, SectionBlock* section, SectionBlock* 
     for (int y = first; y <= last; y++) {
         const RowRecord* row = row_at(rule, y);
         if (row == nullptr) continue;
-        const RunPair ink = {row->pairs()[0].start, row->pairs()[row->count - 1].end};
+        const RunPair ink = row_hull(row);
         if (!within(ink, row_span(section, y))) continue;
         return split_section(section, container, [&](const RectBlock* b) {
             const RowRecord* at = row_at(rule, reference(b->y0, b->y1, rule->y0, rule->y1));
@@ -106,6 +105,55 @@ int split_by_vslant(const RectBlock* rule, SectionBlock* section, SectionBlock* 
         });
     }
     return 0;
+}
+
+int split_by_solidline(RectBlock* rule, SectionBlock* section, SectionBlock* container) {
+    switch (rule->kind) {
+        case kVerticalRule:
+            return split_by_vrule(rule, section, container);
+        case kHorizontalRule:
+            return split_by_hrule(rule, section, container);
+        case kSlantedWide:
+            return split_by_hslant(rule, section, container);
+        case kSlantedTall:
+            return split_by_vslant(rule, section, container);
+        default:
+            return 0;
+    }
+}
+
+// ---- gaps
+
+/// Whether a gap cuts a section: it must reach over the section from edge to edge where it stands,
+/// and the blocks next to it must all lie on one side.
+int if_full_cut(const LineGap* gap, const SectionBlock* section) {
+    const bool vertical = gap->kind == kVerticalGap;
+    const Axis across = vertical ? kColumns : kRows;
+    const int first = (*gap).*across.first, last = (*gap).*across.last;
+    if (first < (*section).*across.first || last > (*section).*across.last) return 0;
+    if (vertical) {
+        if (gap->y0 > col_span(section, first).start || gap->y1 < col_span(section, last).end)
+            return 0;
+    } else {
+        const RunPair row = row_span(section, first);
+        if (gap->x0 > row.start || gap->x1 < row.end) return 0;
+    }
+
+    bool before = false, behind = false;
+    for (const RectBlock* b = section->block_head; b != nullptr; b = b->next) {
+        const int start = (*b).*across.first, end = (*b).*across.last;
+        if (end < first - 1 || start > last + 1) continue;
+        const bool ends_before = end <= first, starts_behind = start >= last;
+        before |= ends_before || !starts_behind;
+        behind |= !ends_before;
+        if (before && behind) return 0;
+    }
+    return 1;
+}
+
+int split_section_by_line(const LineGap* gap, SectionBlock* section, SectionBlock* container) {
+    return gap->kind == kVerticalGap ? split_section_vert(gap->x0, section, container)
+                                     : split_section_hori(gap->y0, section, container);
 }
 
 // ---- over a container
@@ -149,59 +197,11 @@ void split_at_rule(RectBlock* rule, SectionBlock* container, RectBlock* block) {
 
 /// Horizontal rules without attached material, and all vertical ones.
 bool splits_text(const RectBlock* rule) {
-    constexpr int kMaterialBefore = 0x100;
     return ((rule->kind & kHorizontalRule) && !(rule->kind & kMaterialBefore)) ||
            (rule->kind & kVerticalRule);
 }
 
 }  // namespace
-
-// The gap must reach over the section from edge to edge where it stands, and the blocks next to it
-// must all lie on one side.
-int if_full_cut(const LineGap* gap, const SectionBlock* section) {
-    const bool vertical = gap->kind == kVerticalGap;
-    const Axis across = vertical ? kColumns : kRows;
-    const int first = (*gap).*across.first, last = (*gap).*across.last;
-    if (first < (*section).*across.first || last > (*section).*across.last) return 0;
-    if (vertical) {
-        if (gap->y0 > col_span(section, first).start || gap->y1 < col_span(section, last).end)
-            return 0;
-    } else {
-        const RunPair row = row_span(section, first);
-        if (gap->x0 > row.start || gap->x1 < row.end) return 0;
-    }
-
-    bool before = false, behind = false;
-    for (const RectBlock* b = section->block_head; b != nullptr; b = b->next) {
-        const int start = (*b).*across.first, end = (*b).*across.last;
-        if (end < first - 1 || start > last + 1) continue;
-        const bool ends_before = end <= first, starts_behind = start >= last;
-        before |= ends_before || !starts_behind;
-        behind |= !ends_before;
-        if (before && behind) return 0;
-    }
-    return 1;
-}
-
-int split_section_by_line(const LineGap* gap, SectionBlock* section, SectionBlock* container) {
-    return gap->kind == kVerticalGap ? split_section_vert(gap->x0, section, container)
-                                     : split_section_hori(gap->y0, section, container);
-}
-
-int split_by_solidline(RectBlock* rule, SectionBlock* section, SectionBlock* container) {
-    switch (rule->kind) {
-        case kVerticalRule:
-            return split_by_vrule(rule, section, container);
-        case kHorizontalRule:
-            return split_by_hrule(rule, section, container);
-        case kSlantedWide:
-            return split_by_hslant(rule, section, container);
-        case kSlantedTall:
-            return split_by_vslant(rule, section, container);
-        default:
-            return 0;
-    }
-}
 
 void split_textsec_by_line(SectionBlock* container, RectBlock* block) {
     for (SectionBlock* s = container->text_head; s != nullptr; s = s->next)

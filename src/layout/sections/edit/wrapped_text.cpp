@@ -10,8 +10,6 @@
 namespace nuv::layout {
 namespace {
 
-constexpr int kHalf = 5000;
-
 bool overlap_neighbor(const Rect& rect, const SectionBlock* container) {
     for (const SectionBlock* s = container->nt_head; s != nullptr; s = s->next)
         if (if_bs_rect_overlap(*s, rect) && area_interfere(rect, s)) return true;

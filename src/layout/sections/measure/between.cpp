@@ -58,9 +58,9 @@ bool any_in_notch(const Neighbour* head, const Rect& a, const Rect& b, Axis alon
 // ---- ink
 
 bool examined(int kind) {
-    constexpr int kMaterialAbove = 0x100;  // such a rule belongs to what stands on it
+    // A rule with material above belongs to what stands on it.
     return kind == kPicture || (kind & kVerticalRule) ||
-           ((kind & kHorizontalRule) && !(kind & kMaterialAbove));
+           ((kind & kHorizontalRule) && !(kind & kMaterialBefore));
 }
 
 /// A pair, and the tests of whether a neighbour lies between the two.
@@ -93,7 +93,6 @@ class Pair {
     }
 
   private:
-    enum { kShareColumns = 1, kShareRows = 2 };
     enum Answer { kClear, kFound, kNotExamined };
 
     // Whether any neighbour stands in a notch is the same for all of them: it is found out once.
@@ -258,9 +257,9 @@ bool large_in(const RectBlock* ink, const Rect& area) {
         default:
             break;
     }
-    if (!large || !cc_overlap_inside(ink, area.x0, area.y0, area.x1, area.y1)) return false;
+    if (!large || !run_hits(ink, area)) return false;
     const bool broken_table = ink->kind == kTable && (ink->flags & kBrokenTable);
-    return !broken_table || cc_touch_halftable(ink, area.x0, area.y0, area.x1, area.y1);
+    return !broken_table || cc_touch_halftable(ink, area);
 }
 
 int block_between(const SectionBlock* section, const RectBlock* block, const RectBlock* container,
@@ -298,10 +297,10 @@ int cross_blk_line_nofrm(const SectionBlock* section, const RectBlock* block,
     return block_between(section, block, container, true);
 }
 
-int cc_touch_halftable(const RectBlock* block, int x0, int y0, int x1, int y1) {
+int cc_touch_halftable(const RectBlock* block, const Rect& box) {
     for (const RectBlock* child = block->nt_head; child != nullptr; child = child->next)
         for (const RectBlock* b = child->text_head; b != nullptr; b = b->next)
-            if (if_rect_overlap(b->x0, b->x1, b->y0, b->y1, x0, x1, y0, y1)) return 1;
+            if (if_bs_rect_overlap(*b, box)) return 1;
     return 0;
 }
 

@@ -5,10 +5,6 @@
 namespace nuv::layout {
 namespace {
 
-constexpr uint8_t kPictureRelation = kFrameTable | kWithinPicture | kNearPicture;
-/// Text whose rectangle meets the picture's: inside it, or reaching out.
-constexpr uint8_t kOnPicture = kFrameTable | kWithinPicture;
-
 /// The free pixels between two ranges; false when there are none.
 bool free_between(int a0, int a1, int b0, int b1, int16_t* first, int16_t* last) {
     *first = static_cast<int16_t>((a1 < b0 ? a1 : b1) + 1);
@@ -19,7 +15,6 @@ bool free_between(int a0, int a1, int b0, int b1, int16_t* first, int16_t* last)
 /// The band over which two sections face each other.
 bool get_gaprect_of(const Rect& a, const Rect& b, Rect* band) {
     Rect common;
-    constexpr int kShareColumns = 1, kShareRows = 2;
     const int meet = interact_rect(a, b, &common);
     *band = common;
     if (meet & kShareRows) return free_between(a.x0, a.x1, b.x0, b.x1, &band->x0, &band->x1);
@@ -32,9 +27,7 @@ bool exist_ntsec_in_gap(const SectionBlock* a, const SectionBlock* b,
     Rect band;
     if (!get_gaprect_of(*a, *b, &band)) return false;
     for (const SectionBlock* s = container->nt_head; s != nullptr; s = s->next)
-        if (if_bs_rect_overlap(*s, band) &&
-            cc_overlap_allsec(s, band.x0, band.y0, band.x1, band.y1))
-            return true;
+        if (if_bs_rect_overlap(*s, band) && cc_overlap_allsec(s, band)) return true;
     return false;
 }
 
@@ -61,7 +54,7 @@ void get_text_nearneighbor(const SectionBlock* container, int* count, SectionBlo
             if ((s->tags & kUnderTest) || s->dir != from->dir || !if_bs_rect_overlap(*s, box) ||
                 exist_ntsec_in_gap(s, from, container))
                 continue;
-            s->sflags = static_cast<uint8_t>((s->sflags & ~kPictureRelation) | kNearPicture);
+            s->sflags = static_cast<uint8_t>((s->sflags & ~kPictureRelation) | kBesidePicture);
             s->tags |= kUnderTest;
             array[(*count)++] = s;
         }

@@ -13,8 +13,6 @@
 namespace nuv::layout {
 namespace {
 
-enum { kShareColumns = 1, kShareRows = 2 };
-
 int rectangle_distance(const Rect& a, const Rect& b) {
     return std::max(kColumns.distance(a, b), kRows.distance(a, b));
 }
@@ -79,10 +77,6 @@ bool nearest_on_columns(const SectionBlock* section, RectBlock* ink, const Rect&
 
 // ---- two blocks
 
-RunPair extent(const RowRecord* row) {
-    return {row->pairs()[0].start, row->pairs()[row->count - 1].end};
-}
-
 /// Whether the span stands between two runs of the row, and its distance to the nearer one.
 bool between_runs(const RowRecord* row, RunPair span, int* distance) {
     for (int i = 1; i < row->count; i++) {
@@ -107,7 +101,7 @@ class Shape {
     bool span(int y, RunPair* out) const {
         const RowRecord* runs = row(y);
         if (runs == nullptr && outlined()) return false;
-        *out = runs != nullptr ? extent(runs) : RunPair{rect_.x0, rect_.x1};
+        *out = runs != nullptr ? row_hull(runs) : RunPair{rect_.x0, rect_.x1};
         return true;
     }
 

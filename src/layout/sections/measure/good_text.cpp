@@ -8,10 +8,6 @@
 namespace nuv::layout {
 namespace {
 
-enum Answer { kNoText = 0, kReadsAsText = 1, kDottedRow = 2 };
-
-constexpr int kAligned = 5000;  // share of a range, in 1/10000
-
 // ---- lines
 
 /// One line as seen across the writing direction: where it lies, how thick and how long it is.
@@ -115,12 +111,10 @@ bool like_line(const SectionBlock* section, int length) {
 /// Whether another section of the list stands near, in the same row or column.
 bool aligned_with_neighbour(const SectionBlock* section) {
     const int reach = 3 * settings.C_SIZE;
-    const Rect area = {
-        static_cast<int16_t>(section->x0 - reach), static_cast<int16_t>(section->x1 + reach),
-        static_cast<int16_t>(section->y0 - reach), static_cast<int16_t>(section->y1 + reach)};
+    const Rect area = widened(*section, reach, reach);
     const auto aligned = [&](const SectionBlock* s) {
-        return if_bs_rect_overlap(*s, area) && (kRows.overlap(*s, *section) > kAligned ||
-                                                kColumns.overlap(*s, *section) > kAligned);
+        return if_bs_rect_overlap(*s, area) &&
+               (kRows.overlap(*s, *section) > kHalf || kColumns.overlap(*s, *section) > kHalf);
     };
     for (const SectionBlock* s = section->prev; s != nullptr; s = s->prev)
         if (aligned(s)) return true;
@@ -147,7 +141,7 @@ bool mostly_small(const SectionBlock* section, const PieceCounts& n, bool lines)
            section->height < settings.MAXFONT_VRI15 && section->width < settings.MAXFONT_HRI15;
 }
 
-Answer judge(SectionBlock* section) {
+TextAnswer judge(SectionBlock* section) {
     const Settings& s = settings;
     const bool lines = has_text_lines(section);
     const PieceCounts n = count_pieces(section);
@@ -174,7 +168,7 @@ Answer judge(SectionBlock* section) {
 }  // namespace
 
 int good_textsec(SectionBlock* section) {
-    const Answer answer = judge(section);
+    const TextAnswer answer = judge(section);
     if (answer != kNoText) section->tags &= static_cast<uint8_t>(~kPoorText);
     return answer;
 }

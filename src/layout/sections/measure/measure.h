@@ -8,6 +8,7 @@
 #include <cstdint>
 
 #include "layout/lines/text_lines.h"
+#include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/members.h"
 #include "layout/nodes/nodes.h"
@@ -25,7 +26,7 @@ int cross_blk_line(const SectionBlock* section, const RectBlock* block, const Re
 int cross_blk_line_nofrm(const SectionBlock* section, const RectBlock* block,
                          const RectBlock* container);
 /// Whether a member of the block's non-text children lies in the box.
-int cc_touch_halftable(const RectBlock* block, int x0, int y0, int x1, int y1);
+int cc_touch_halftable(const RectBlock* block, const Rect& box);
 /// Whether a full gap of the container separates two sections: `direction` 1 side by side, 0 one
 /// above the other.
 int line_gap_between(int direction, const SectionBlock* a, const SectionBlock* b,
@@ -72,7 +73,7 @@ bool text_between(const SectionBlock* a, const SectionBlock* b, const SectionBlo
 int area_interfere(const Rect& rect, const SectionBlock* section);
 int whitearea_interfere(const Rect& rect, const SectionBlock* section);
 /// Whether the ink of a section, or of any member of a dummy group, overlaps the box.
-int cc_overlap_allsec(const SectionBlock* section, int x0, int y0, int x1, int y1);
+int cc_overlap_allsec(const SectionBlock* section, const Rect& box);
 
 // ---- lines and neighbours
 
@@ -81,6 +82,11 @@ int common_vneighbor(const SectionBlock* a, const SectionBlock* b, const Section
 int line_overlap(const SectionBlock* a, const SectionBlock* b);
 int vline_belong_hsec(const SectionBlock* vertical, const SectionBlock* horizontal);
 int hline_belong_vsec(const SectionBlock* horizontal, const SectionBlock* vertical);
+/// How a section lies to a picture under test. Kept in its flags, where it means nothing once the
+/// next picture is tested.
+inline constexpr uint8_t kInsidePicture = 1, kAcrossPicture = 2, kBesidePicture = 4;
+inline constexpr uint8_t kOnPicture = kInsidePicture | kAcrossPicture;
+inline constexpr uint8_t kPictureRelation = kOnPicture | kBesidePicture;
 /// Appends to the array the text that its entries lead to along their lines.
 void get_text_nearneighbor(const SectionBlock* container, int* count, SectionBlock** array);
 int count_cc_in_tsec(const SectionBlock* section);
@@ -102,7 +108,8 @@ int contain_big_textblock(const SectionBlock* picture, const SectionBlock* conta
 /// Whether small pieces prevail; *count: the number of pieces. The picture may be null.
 int noise_dominate(const SectionBlock* section, int* count, const SectionBlock* picture,
                    int distance);
-/// Whether the section reads as text: 1 yes, 2 as rows of dots, 0 no. Keeps the answer in the tags.
+enum TextAnswer { kNoText = 0, kReadsAsText = 1, kDottedRow = 2 };
+/// Whether the section reads as text. Keeps the answer in the tags.
 int good_textsec(SectionBlock* section);
 /// Whether the ink lies otherwise than that of ordinary text, as in a leader or a dotted rule.
 int good_dotted_line(const SectionBlock* section);
@@ -141,6 +148,13 @@ void for_each_piece(const SectionBlock* section, Visit visit) {
     for_each_piece(section->block_head, visit);
 }
 
+inline bool is_picture(const SectionBlock* section) {
+    return section->kind == kPicture || section->kind == kHalftone;
+}
+/// Whether the section has one line, or none.
+inline bool one_line(const SectionBlock* section) {
+    return section->line_head == section->line_tail;
+}
 inline bool first_block_has(const SectionBlock* section, BlockFlag flag) {
     return section->block_head != nullptr && (section->block_head->flags & flag);
 }
@@ -155,7 +169,5 @@ inline bool agree_on(Direction direction, const SectionBlock* a, const SectionBl
 /// The block that carries the ink of a block or container: itself, or its first non-text child.
 /// Null where neither has an outline, as in a container of merged text.
 RectBlock* ink_block(RectBlock* block);
-/// Whether a run of the block's outline meets the rectangle.
-bool run_hits(const RectBlock* block, const Rect& rect);
 
 }  // namespace nuv::layout

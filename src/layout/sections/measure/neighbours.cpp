@@ -112,7 +112,6 @@ bool meets_next_to(const TextLine* line, const TextLine* other, Axis along) {
 
 /// Whether two lines on one level are close, and a line next to one of them lies over the other.
 bool interleave(const TextLine* p, const TextLine* q, Axis along, Axis across, int reach) {
-    constexpr int kHalf = 5000;
     const int gap = along.distance(*p, *q);
     return gap != 0 && gap <= reach && across.overlap(*p, *q) >= kHalf &&
            (meets_next_to(p, q, along) || meets_next_to(q, p, along));
@@ -121,7 +120,6 @@ bool interleave(const TextLine* p, const TextLine* q, Axis along, Axis across, i
 // ---- blocks on the lines of another section
 
 bool stands_on_a_line(const RectBlock* block, const SectionBlock* section, Axis across) {
-    constexpr int kHalf = 5000;
     for (const TextLine* line = section->line_head; line != nullptr; line = line->next)
         if (cover(*block, *line, across) > kHalf) return true;
     return false;

@@ -5,8 +5,6 @@
 namespace nuv::layout {
 namespace {
 
-constexpr int kBeside = 5000;  // the share of a range that makes it a neighbour
-
 /// Walks up the list. A text that ends above the top of the one before it hides all that follow.
 bool text_above(const SectionBlock* section, const SectionBlock* container) {
     int top = container->y0;
@@ -16,7 +14,7 @@ bool text_above(const SectionBlock* section, const SectionBlock* container) {
             continue;
         if (s->y1 < top) return false;
         top = s->y0;
-        if (kColumns.overlap(*s, *section) >= kBeside) return true;
+        if (kColumns.overlap(*s, *section) >= kHalf) return true;
     }
     return false;
 }
@@ -25,7 +23,7 @@ bool text_below(const SectionBlock* section) {
     for (const SectionBlock* s = section->next; s != nullptr; s = s->next) {
         if (s->dir != kHorizontal) continue;
         if (s->y0 >= section->y1 + settings.C_SIZE) return false;
-        if (kColumns.overlap(*s, *section) >= kBeside) return true;
+        if (kColumns.overlap(*s, *section) >= kHalf) return true;
     }
     return false;
 }
@@ -34,7 +32,7 @@ bool text_on_both_sides(const SectionBlock* section) {
     bool left = false, right = false;
     const auto look_at = [&](const SectionBlock* s) {
         if (s->x0 < section->x1 + settings.C_SIZE && section->x0 - settings.C_SIZE < s->x1 &&
-            kRows.overlap(*s, *section) >= kBeside)
+            kRows.overlap(*s, *section) >= kHalf)
             (s->x0 < section->x0 ? left : right) = true;
     };
     for (const SectionBlock* s = section->prev; s != nullptr; s = s->prev)

@@ -18,11 +18,6 @@ bool large_good_text(const SectionBlock* section) {
     return section->kind == kText && (section->tags & (kLarge | kPoorText)) == kLarge;
 }
 
-Rect widened(const Rect& rect, int by) {
-    return {static_cast<int16_t>(rect.x0 - by), static_cast<int16_t>(rect.x1 + by),
-            static_cast<int16_t>(rect.y0 - by), static_cast<int16_t>(rect.y1 + by)};
-}
-
 /// Whether the block's ink lies in the area. A picture that holds others is examined through its
 /// text and its own copy, one that holds grounds by itself. A table counts by itself too, unless it
 /// has become part of a dummy group.
@@ -80,7 +75,7 @@ void test_text_size(SectionBlock* section) {
 
 void test_neighbor_around(SectionBlock** array, int index, int count) {
     SectionBlock* section = array[index];
-    const Rect area = widened(*section, settings.C_SIZE2);
+    const Rect area = widened(*section, settings.C_SIZE2, settings.C_SIZE2);
     bool found = false;
     for (int i = 0; i < count && !found && (i == index || array[i]->y0 <= area.y1); i++)
         found = i != index && large_good_text(array[i]) && if_bs_rect_overlap(*array[i], area);
@@ -88,7 +83,7 @@ void test_neighbor_around(SectionBlock** array, int index, int count) {
 }
 
 void test_neighbor_around2(const SectionBlock* container, SectionBlock* section) {
-    const Rect area = widened(*section, settings.C_SIZE2);
+    const Rect area = widened(*section, settings.C_SIZE2, settings.C_SIZE2);
     bool found = false;
     for (const SectionBlock* s = container->text_head; s != nullptr && !found; s = s->next)
         found = s != section && large_good_text(s) && if_bs_rect_overlap(*s, area);
@@ -129,13 +124,13 @@ int whitearea_interfere(const Rect& rect, const SectionBlock* section) {
     return 0;
 }
 
-int cc_overlap_allsec(const SectionBlock* section, int x0, int y0, int x1, int y1) {
+int cc_overlap_allsec(const SectionBlock* section, const Rect& box) {
     if (section->sflags & kDummyGroup) {
         for (const SectionBlock* m = section->nt_head; m != nullptr; m = m->next)
-            if (cc_overlap_allsec(m, x0, y0, x1, y1)) return 1;
+            if (cc_overlap_allsec(m, box)) return 1;
         return 0;
     }
-    return section->block_head != nullptr && cc_overlap_inside(section->block_head, x0, y0, x1, y1);
+    return section->block_head != nullptr && run_hits(section->block_head, box);
 }
 
 }  // namespace nuv::layout

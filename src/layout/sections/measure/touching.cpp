@@ -63,6 +63,7 @@ bool truly_between(const SectionBlock* text, const SectionBlock* a, const Sectio
 }
 
 // ---- what stands in the room between two
+
 /// Whether the ink of a title or candidate lies in the rectangle. Its lines are not examined.
 bool area_interfere_text(const Rect& rect, const RectBlock* first) {
     for (const RectBlock* b = first; b != nullptr; b = b->next)

@@ -17,14 +17,6 @@
 namespace nuv::layout {
 namespace {
 
-// How a gathered section lies to the picture under test. Kept in the section's flags, where it
-// means nothing once the next picture is tested.
-constexpr uint8_t kInside = 1, kAcross = 2, kBeside = 4;
-constexpr uint8_t kOnPicture = kInside | kAcross, kRelation = kOnPicture | kBeside;
-
-bool is_picture(const SectionBlock* section) {
-    return section->kind == kPicture || section->kind == kHalftone;
-}
 bool is_text(const SectionBlock* section) {
     return section->kind == kText;
 }
@@ -35,16 +27,15 @@ bool under_an_inch(const SectionBlock* section) {
 // ---- gathering
 
 void set_relation(SectionBlock* section, const SectionBlock* picture) {
-    const uint8_t relation = !if_bs_rect_overlap(*section, *picture) ? kBeside
-                             : if_bs_rect_within(*section, *picture) ? kInside
-                                                                     : kAcross;
-    section->sflags = static_cast<uint8_t>((section->sflags & ~kRelation) | relation);
+    const uint8_t relation = !if_bs_rect_overlap(*section, *picture) ? kBesidePicture
+                             : if_bs_rect_within(*section, *picture) ? kInsidePicture
+                                                                     : kAcrossPicture;
+    section->sflags = static_cast<uint8_t>((section->sflags & ~kPictureRelation) | relation);
 }
 
 Rect surroundings(const SectionBlock* picture) {
     const int dx = 3 * settings.HSPOINTI / 2, dy = 3 * settings.VSPOINTI / 2;
-    return {static_cast<int16_t>(picture->x0 - dx), static_cast<int16_t>(picture->x1 + dx),
-            static_cast<int16_t>(picture->y0 - dy), static_cast<int16_t>(picture->y1 + dy)};
+    return widened(*picture, dx, dy);
 }
 
 /// What was cut off a page's border is no picture to have anything around it.
@@ -135,7 +126,7 @@ bool is_near(const SectionBlock* caption, const SectionBlock* text) {
 /// A lone line above or below the picture, and no wider.
 bool may_be_caption(const SectionBlock* text, const SectionBlock* picture,
                     const SectionBlock* container) {
-    return is_text(text) && (text->sflags & kBeside) && !kRows.meet(*text, *picture) &&
+    return is_text(text) && (text->sflags & kBesidePicture) && !kRows.meet(*text, *picture) &&
            picture->x0 <= text->x0 && text->x1 <= picture->x1 && text->dir != kVertical &&
            !touch_other_text(text, container) && text->line_count == 1;
 }
@@ -196,7 +187,6 @@ bool square_overlap_other_text(const SectionBlock* container, const SectionBlock
 
 /// Whether at least half of the text, along its lines, lies over the picture.
 bool mostly_over(const SectionBlock* text, const Rect& picture) {
-    constexpr int kHalf = 5000;
     if (text->dir == kHorizontal)
         return cover_range(text->x0, text->x1, picture.x0, picture.x1) >= kHalf;
     if (text->dir == kVertical)
@@ -230,7 +220,7 @@ bool under_text_beside(const SectionBlock* part, const Rect& picture,
 /// Whether a non-text section on the picture can become a part of its group.
 bool may_be_part(const SectionBlock* section, const SectionBlock* picture,
                  const SectionBlock* group) {
-    if ((section->sflags & (kBeside | kStrokeSection)) ||
+    if ((section->sflags & (kBesidePicture | kStrokeSection)) ||
         (section->kind == kHalftone && group->kind == kPicture) ||
         (section->kind == kPicture && group->kind == kHalftone && has_ground(section->block_head)))
         return false;
@@ -255,7 +245,7 @@ SectionBlock* overlap_of_square(SectionBlock* container, SectionBlock* picture, 
         }
         if (!may_be_part(s, picture, group)) continue;
         if (s->kind & kTitleBit) {
-            if (s->sflags & kInside) transfer_ntsec_to_sec(s, container, group);
+            if (s->sflags & kInsidePicture) transfer_ntsec_to_sec(s, container, group);
             continue;
         }
         if (under_text_beside(s, area, container)) continue;
@@ -298,7 +288,7 @@ SectionBlock* overlap_of_nonsquare(SectionBlock* container, SectionBlock* pictur
     SectionBlock* group = picture;
     for (int i = 0; i < count; i++) {
         SectionBlock* text = array[i];
-        if (text == nullptr || !is_text(text) || (text->sflags & kBeside) ||
+        if (text == nullptr || !is_text(text) || (text->sflags & kBesidePicture) ||
             !(text->tags & kPoorText) ||
             !((text->tags & kSmall) || ((text->tags & kLarge) && under_an_inch(text))))
             continue;

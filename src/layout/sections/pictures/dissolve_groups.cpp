@@ -8,6 +8,7 @@
 // ground that holds them, like a frame.
 #include "layout/nodes/runs.h"
 #include "layout/sections/edit/edit.h"
+#include "layout/sections/measure/measure.h"
 #include "layout/sections/pictures/pictures.h"
 #include "layout/sections/sections.h"
 #include "layout/trace/map.h"
@@ -106,10 +107,6 @@ void compose_own_ink(SectionBlock* section, Pixels pixels) {
     RectBlock *head = nullptr, *tail = nullptr;
     take_ink(section, {head, tail});
     compose(section, {head, tail}, pixels);
-}
-
-bool holds_grounds(const SectionBlock* section) {
-    return section->nt_head != nullptr && section->nt_head->kind == kGround;
 }
 
 void fuse_members(SectionBlock* group, Pixels pixels) {
@@ -256,8 +253,7 @@ void clean_dummy_node(SectionBlock* section, int mode) {
         if ((s->sflags & kDummyGroup) && s->nt_head != nullptr) dissolve(s, section, pixels);
     }
     for (SectionBlock* s = section->nt_head; s != nullptr; s = s->next) {
-        const bool picture_group =
-            (s->sflags & kDummyGroup) && (s->kind == kPicture || s->kind == kHalftone);
+        const bool picture_group = (s->sflags & kDummyGroup) && is_picture(s);
         if (picture_group && s->nt_head != nullptr) {
             for (SectionBlock* ground = s->nt_head->nt_head; ground != nullptr;
                  ground = ground->next)

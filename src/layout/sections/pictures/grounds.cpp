@@ -8,10 +8,6 @@
 namespace nuv::layout {
 namespace {
 
-bool holds_grounds(const SectionBlock* section) {
-    return section->nt_head != nullptr && section->nt_head->kind == kGround;
-}
-
 /// Visits the section if it holds grounds, or the members of a dummy group that do.
 template <class Visit>
 void each_holder(SectionBlock* section, Visit visit) {

@@ -12,22 +12,19 @@
 namespace nuv::layout {
 namespace {
 
-constexpr int kCandidateBit = 0x4000;
-
 // ---- on text
 
 /// Whether the section, whose rectangle lies inside the text, is a part of it by size and ink.
 bool part_of_text(const SectionBlock* section, const SectionBlock* text) {
     const int size = settings.C_SIZE15;
-    const bool picture = section->kind == kPicture || section->kind == kHalftone;
-    if (picture && section->height > size && section->width > size) return false;
+    if (is_picture(section) && section->height > size && section->width > size) return false;
     return dist_pic_sec(section, text, 0) == 0;
 }
 
 void take_specks(SectionBlock* text, SectionBlock* container) {
     for (SectionBlock *s = container->nt_head, *next; s != nullptr; s = next) {
         next = s->next;
-        const bool wanted = s->kind == kPicture || s->kind == kHalftone || s->kind == kNoise;
+        const bool wanted = is_picture(s) || s->kind == kNoise;
         if (!wanted || (s->sflags & kDummyGroup) || !if_bs_rect_within(*s, *text)) continue;
         if (!part_of_text(s, text)) continue;
         if (s->kind == kNoise) break_block_from_sec(s);
@@ -71,7 +68,6 @@ void combine_title_hpic(SectionBlock* container) {
 }
 
 bool mostly_covered(const SectionBlock* section, const SectionBlock* by) {
-    constexpr int kHalf = 5000;
     uint16_t share[2];
     cover_rect(*section, *by, share);
     return (share[0] >= kHalf && share[1] > 0) || (share[1] > kHalf && share[0] > 0);

@@ -25,6 +25,10 @@ void detect_overlap(SectionBlock* container);
 
 // ---- passes over the finished tree
 
+/// Whether the section's children are ground regions.
+inline bool holds_grounds(const SectionBlock* section) {
+    return section->nt_head != nullptr && section->nt_head->kind == kGround;
+}
 void detect_pic_inside_pic(SectionBlock* picture);
 void check_nt_of_hpic(SectionBlock* section);
 void detect_overlap2(SectionBlock* section);

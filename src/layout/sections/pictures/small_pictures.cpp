@@ -15,10 +15,6 @@
 namespace nuv::layout {
 namespace {
 
-bool is_picture(const SectionBlock* section) {
-    return section->kind == kPicture || section->kind == kHalftone;
-}
-
 /// The text of a container, that which overlaps a picture from the front on, the rest from the
 /// back.
 class TextAround {
@@ -75,9 +71,8 @@ class SmallPicture {
                                   area_.height > 2 * settings.VSFONT15;
         bool all = true;
         for (SectionBlock* text : texts_.over()) {
-            constexpr int kDotted = 2;
             const int good = good_textsec(text);
-            if (good != 0 && !(big_halftone && good == kDotted)) all = fits(text) && all;
+            if (good != kNoText && !(big_halftone && good == kDottedRow)) all = fits(text) && all;
         }
         return all;
     }

@@ -53,9 +53,7 @@ bool takes_text(SectionBlock* picture, SectionBlock* text, SectionBlock* contain
 }
 
 SectionBlock* picture_taking(SectionBlock* text, SectionBlock* container) {
-    const int dx = settings.HSPOINTI, dy = settings.VSPOINTI;
-    const Rect near = {static_cast<int16_t>(text->x0 - dx), static_cast<int16_t>(text->x1 + dx),
-                       static_cast<int16_t>(text->y0 - dy), static_cast<int16_t>(text->y1 + dy)};
+    const Rect near = widened(*text, settings.HSPOINTI, settings.VSPOINTI);
     for (SectionBlock* p = container->nt_head; p != nullptr; p = p->next)
         if ((p->kind & (kPicture | kHalftone)) && if_bs_rect_overlap(*p, near) &&
             takes_text(p, text, container))

@@ -178,11 +178,10 @@ class BrokenColumns {
           w_(writing_of(direction)),
           sections_(container->text_head,
                     [](const SectionBlock* s) { return (s->kind & kTitleBit) == 0; }) {
-        const int count = static_cast<int>(sections_.end() - sections_.begin());
         if (w_.vertical)
-            sort_x_sec(sections_.begin(), count);
+            sort_x_sec(sections_.begin(), sections_.count());
         else
-            sort_y_sec(sections_.begin(), count);
+            sort_y_sec(sections_.begin(), sections_.count());
     }
 
     void join() {
@@ -240,8 +239,7 @@ class BrokenColumns {
     }
 
     bool same_column() {
-        constexpr int kSmallGround = 1;
-        if (settings.COLUMN_STYLE == kSmallGround) return true;
+        if (settings.COLUMN_STYLE == kSingleColumn) return true;
         combine_rect(*t_, *p_, &whole_);
         lines_t_ = line_of(t_);
         lines_p_ = line_of(p_);

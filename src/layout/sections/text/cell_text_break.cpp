@@ -142,10 +142,7 @@ void combine_close_secs(SectionBlock* cell, int height) {
 // ---- lines
 
 void reconfigure_line(TextLine* line) {
-    if (line->first_block == nullptr) return;
-    copy_rect_erect(*line->first_block, *line);
-    for (const RectBlock* b = line->first_block->next; b != nullptr; b = b->next)
-        compare_rect_erect(*b, *line);
+    if (line->first_block != nullptr) copy_rect_erect(rect_around(line->first_block), *line);
 }
 
 void isort_cc_in_line(TextLine* line) {
@@ -176,7 +173,6 @@ TextLine* split_line(SectionBlock* text, TextLine* line, RectBlock* last) {
 /// Whether a line belongs to the one before it.
 bool same_line(const TextLine* upper, const TextLine* line) {
     const Settings& s = settings;
-    constexpr int kAll = 10000, kHalf = 5000;
     const int upper_x = cover_range(upper->x0, upper->x1, line->x0, line->x1);
     const int upper_y = cover_range(upper->y0, upper->y1, line->y0, line->y1);
     const int line_y = cover_range(line->y0, line->y1, upper->y0, upper->y1);
@@ -190,7 +186,7 @@ bool same_line(const TextLine* upper, const TextLine* line) {
                            line->y1 - upper->y0 <= s.C_SIZE2;
     const bool mark_below = kRows.distance(*upper, *line) < s.VSPOINTI &&
                             line->height < s.VSPOINTI && line->width > s.HSPOINTI;
-    return (upper_x == kAll && flat_mark) || mark_below;
+    return (upper_x == kWhole && flat_mark) || mark_below;
 }
 
 /// Merges the lines of a text that belong together, and numbers them. The number of merges.
@@ -270,7 +266,7 @@ void write_horizontally(SectionBlock* text) {
     text->dir = kHorizontal;
     const int len = get_len_for_make_line(text);
     get_horizontal_line(text, len);
-    refine_textsection(text, len, 1);
+    refine_textsection(text, len, true);
     if (text->line_head == nullptr || sec_cell2noise(text)) return;
     while (sort_line_b5_v(text) > 0) {
     }

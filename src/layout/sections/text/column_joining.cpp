@@ -9,7 +9,6 @@
 // Both directions share the steps. `along` runs with a line, `down` from line to line.
 #include <algorithm>
 
-#include "layout/blocks/nontext.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
 #include "layout/sections/text/text.h"
@@ -196,7 +195,7 @@ class ColumnJoiner {
         const Settings& s = settings;
         const int gap = way_.along.distance(*a, *b);
         const bool single = a->line_head == a->line_tail || b->line_head == b->line_tail;
-        return (gap > s.C_SIZE4 && s.COLUMN_STYLE != 1) ||
+        return (gap > s.C_SIZE4 && s.COLUMN_STYLE != kSingleColumn) ||
                (gap > s.C_SIZE15 && single && parted_by_gap(a, b));
     }
 

@@ -361,7 +361,7 @@ class ColumnAnalysis {
     void find_columns(const Profile& text, Columns& columns) {
         const Settings& s = settings;
         const Axis along = way_.along();
-        if (s.COLUMN_STYLE == 1) {
+        if (s.COLUMN_STYLE == kSingleColumn) {
             columns.add((*container_).*along.first, (*container_).*along.last);
             return;
         }

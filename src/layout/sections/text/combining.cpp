@@ -80,7 +80,7 @@ bool line_separate_two_sec(const SectionBlock* rule, const SectionBlock* a, cons
 bool if_touch_halftable_sec(const SectionBlock* section, const Rect& area) {
     const RectBlock* table = section->block_head;
     return section->kind == kTable && table != nullptr && (table->flags & kBrokenTable) &&
-           cc_touch_halftable(table, area.x0, area.y0, area.x1, area.y1);
+           cc_touch_halftable(table, area);
 }
 
 bool nontext_between(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container,
@@ -163,7 +163,6 @@ bool take_continuations(SectionBlock* section, SectionBlock* container, int colu
 
 /// Whether a single line belongs into a text section that it overlaps.
 bool belongs_into(const SectionBlock* line, SectionBlock* text, const SectionBlock* container) {
-    constexpr int kWhole = 10000;
     int share_of_line, share_of_text;
     if (!touch_bs_rect(*line, *text, &share_of_line, &share_of_text)) return false;
     if (share_of_line == kWhole || share_of_text == kWhole) return true;

@@ -60,9 +60,7 @@ Taken take_near_pieces(SectionBlock* section, const RectBlock* member, RectBlock
     }
     if (taken == Taken::kNothing) return taken;
 
-    copy_rect_erect(*group->text_head, *group);
-    for (const RectBlock* p = group->text_head->next; p != nullptr; p = p->next)
-        compare_rect_erect(*p, *group);
+    copy_rect_erect(rect_around(group->text_head), *group);
     forget_extents(group);
     if (group->runs != nullptr) {  // what is left of it no longer tells the pieces apart
         group->runs = full_runs(*group);

@@ -13,11 +13,10 @@ namespace nuv::layout {
 namespace {
 
 constexpr int kRule = kHorizontalRule | kVerticalRule;
-constexpr int kSlanted = 0x2000;
 
 /// A slanted rule must be thin.
 bool is_little_line(const SectionBlock* rule) {
-    const bool slanted = rule->kind & kSlanted;
+    const bool slanted = rule->kind & kSlantedBit;
     return ((rule->kind & kHorizontalRule) && (!slanted || rule->height <= settings.VSFONT05)) ||
            ((rule->kind & kVerticalRule) && (!slanted || rule->width <= settings.HSFONT05));
 }

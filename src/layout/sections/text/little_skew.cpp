@@ -7,7 +7,6 @@
 // column by column, in the prevailing writing direction first.
 #include <algorithm>
 
-#include "layout/blocks/nontext.h"
 #include "layout/lines/text_lines.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
@@ -31,7 +30,7 @@ bool overlap(const SectionBlock* a, const SectionBlock* b) {
 /// to the whole page. So the outlines must be near each other too, even those of undecided pieces:
 /// a loose comma of the abstract is enough to draw the column over it.
 bool may_merge(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container) {
-    constexpr int kGoesWithText = kTitleBit | int{kMaterialBefore | kMaterialAfter};
+    constexpr int kGoesWithText = kTitleBit | kMaterialBefore | kMaterialAfter;
     if (dist_tsec_tsec(a, b) > settings.C_SIZE15) return false;
     int real;
     const SectionBlock* other = touch_other_ntsec(a, b, container, &real);
@@ -150,7 +149,6 @@ bool separates(const LineGap& gap, const Rect& a, const Rect& b, Axis along, Axi
 }  // namespace
 
 void combine_littleskew(SectionBlock* container) {
-    constexpr int kPerSection = 2;  // the document type that leaves the direction to each section
     if (container->text_head == nullptr) return;
     {
         SectionArray texts(container->text_head);
@@ -159,7 +157,7 @@ void combine_littleskew(SectionBlock* container) {
     }
     combine_littleline(container);
     split_overlap_text(container);
-    if (settings.DOCUMENT_T == kPerSection) convert_vtext_to_htext(container);
+    if (settings.DOCUMENT_T == kDecidedPerSection) convert_vtext_to_htext(container);
     combine_columns(container);
     resolve_overlaps(container);
     split_overlap_text(container);

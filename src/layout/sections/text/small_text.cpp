@@ -15,10 +15,6 @@
 namespace nuv::layout {
 namespace {
 
-bool one_line(const SectionBlock* section) {
-    return section->line_head == section->line_tail;
-}
-
 // ---- single lines
 
 struct Neighbour {
@@ -114,9 +110,8 @@ class SmallText {
         const SectionBlock* first = group ? section->nt_head : section;
         return first != nullptr && first_block_has(first, kGroupPicture);
     }
-    static bool is_picture(const SectionBlock* section) {
-        return (section->kind == kHalftone || section->kind == kPicture) &&
-               !(spec_mode(Stage::kBackgrounds) && if_bg_cpicture(section));
+    static bool takes_text(const SectionBlock* section) {
+        return is_picture(section) && !(spec_mode(Stage::kBackgrounds) && if_bg_cpicture(section));
     }
     /// Among large text a picture takes only what its ink reaches.
     bool reached_by(const SectionBlock* picture, int reach) const {
@@ -141,13 +136,10 @@ class SmallText {
     /// `poor` text only when it is thin.
     bool go_to_near_picture(bool poor_text) {
         const Settings& s = settings;
-        const int by = s.C_SIZE15;
-        const Rect area = {
-            static_cast<int16_t>(section_->x0 - by), static_cast<int16_t>(section_->x1 + by),
-            static_cast<int16_t>(section_->y0 - by), static_cast<int16_t>(section_->y1 + by)};
+        const Rect area = widened(*section_, s.C_SIZE15, s.C_SIZE15);
         const bool thin = section_->height <= s.HSFONT064 || section_->width <= s.VSFONT064;
         for (SectionBlock* p = container_->nt_head; p != nullptr; p = p->next) {
-            if (p == section_ || !is_picture(p) || !if_bs_rect_overlap(*p, area)) continue;
+            if (p == section_ || !takes_text(p) || !if_bs_rect_overlap(*p, area)) continue;
             const bool taken = poor_text && !thin ? !contain_big_textblock(p, container_)
                                                   : reached_by(p, s.C_SIZE4);
             if (!taken || table_entry(p)) continue;
@@ -160,7 +152,7 @@ class SmallText {
 
     bool go_to_picture_below() {
         for (SectionBlock* p = container_->nt_head; p != nullptr; p = p->next) {
-            if (p == section_ || !is_picture(p) || !if_bs_rect_overlap(*p, *section_)) continue;
+            if (p == section_ || !takes_text(p) || !if_bs_rect_overlap(*p, *section_)) continue;
             if (!reached_by(p, settings.C_SIZE)) continue;
             join(p, GroupRole::kMember);
             return true;

@@ -21,10 +21,7 @@ void gap_finding(RectBlock* const* ylist, RectBlock* const* xlist, int count, in
 struct Reach {
     int vertical, horizontal;
 
-    Rect around(const Rect& r) const {
-        return {static_cast<int16_t>(r.x0 - horizontal), static_cast<int16_t>(r.x1 + horizontal),
-                static_cast<int16_t>(r.y0 - vertical), static_cast<int16_t>(r.y1 + vertical)};
-    }
+    Rect around(const Rect& r) const { return widened(r, horizontal, vertical); }
 };
 
 /// Leads into the blocks of a growing section, which stand by bottom edge. One serves all sections

@@ -31,8 +31,8 @@ ErectRect with_size(const Rect& rect) {
     sized.set_size();
     return sized;
 }
-bool is_picture(const SectionBlock* section) {
-    return section->kind == kPicture || section->kind == kHalftone || section->kind == kNoise;
+bool is_pictorial(const SectionBlock* section) {
+    return is_picture(section) || section->kind == kNoise;
 }
 
 // ---- clustering
@@ -219,7 +219,7 @@ bool good_and_long(SectionBlock* section) {
 
 bool on_ink_of_picture(const Rect& rect, const SectionBlock* container) {
     for (const SectionBlock* s = container->nt_head; s != nullptr; s = s->next)
-        if (is_picture(s) && if_bs_rect_overlap(*s, rect) && area_interfere(rect, s)) return true;
+        if (is_pictorial(s) && if_bs_rect_overlap(*s, rect) && area_interfere(rect, s)) return true;
     return false;
 }
 
@@ -258,12 +258,11 @@ bool rule_with_text_inside(const SectionBlock* section, const Rect& rect) {
 /// What lies under a cluster. A large picture or a candidate settles it; a rule with text counts
 /// more than a small picture.
 Ground ground_below(const ErectRect& cluster, const SectionBlock* container) {
-    constexpr int kCandidateBit = 0x4000;
     Below what = Below::kNothing;
     bool rule = false;
     for (SectionBlock* s = container->nt_head; s != nullptr; s = s->next) {
         const bool overlaps = if_bs_rect_overlap(*s, cluster);
-        if (is_picture(s) && overlaps) {
+        if (is_pictorial(s) && overlaps) {
             if (s->width > cluster.width && s->height > cluster.height) {
                 if (area_interfere(cluster, s)) return {Below::kPicture, s};
             } else if (small_picture(s)) {

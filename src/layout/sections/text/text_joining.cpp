@@ -22,9 +22,6 @@ int farthest_in(const SectionBlock* container) {
 void mark_small(SectionBlock* section) {
     section->tags = static_cast<uint8_t>((section->tags & ~kLarge) | kSmall);
 }
-bool one_line(const SectionBlock* section) {
-    return section->line_head == section->line_tail;
-}
 bool larger_than(const SectionBlock* section, int size) {
     return section->height > size || section->width > size;
 }
@@ -98,7 +95,6 @@ bool others_between(const SectionBlock* text, const SectionBlock* small,
 
 /// Whether the section sticks out at an end of the line.
 bool covered_in_part(const SectionBlock* section, const TextLine* line, Axis along) {
-    constexpr int kWhole = 10000;
     const int share = cover_range((*section).*along.first, (*section).*along.last,
                                   (*line).*along.first, (*line).*along.last);
     return 0 < share && share < kWhole;
@@ -214,16 +210,15 @@ bool out_of_question(SectionBlock* n, SectionBlock* t, const Neighbour& text, in
     const int reach = settings.C_SIZE15;
     if (n->kind & kText)
         return cross_sec_secline(n, t, container) || touch_other_sec(n, t, container) != nullptr;
-    if ((n->kind == kPicture || n->kind == kHalftone) && distance == 0 &&
-        contain_big_textblock(n, container) && dist_pic_sec(n, t, reach) > reach)
+    if (is_picture(n) && distance == 0 && contain_big_textblock(n, container) &&
+        dist_pic_sec(n, t, reach) > reach)
         return true;
     if (apart_from_picture(t, n, container)) return true;
     return n->kind == kHalftone && distance == 0 && good_text_on(n, t, text);
 }
 
 Neighbour get_close_ntsec(SectionBlock* t, const Neighbour& text, const SectionBlock* container) {
-    constexpr int kAnyObject = 0x7F, kRuleUnderText = kHorizontalRule | 0x100;
-    constexpr int kNoiseBit = kNoise & ~kPicture;
+    constexpr int kAnyObject = 0x7F, kRuleUnderText = kHorizontalRule | kMaterialBefore;
     const int reach = settings.C_SIZE15;
     Neighbour best{nullptr, farthest_in(container)};
     const auto holds_two = [&](const SectionBlock* n) {
@@ -324,7 +319,7 @@ class SmallText {
             favour(c.pieces > 2 ? c.text_score : c.other_score);
         }
         if (c.noise && c.pieces > 2 && c.other_score > c.text_score &&
-            cc_overlap_allsec(c.other.section, t->x0, t->y0, t->x1, t->y1))
+            cc_overlap_allsec(c.other.section, *t))
             c.text_score = 0;
         return c;
     }
@@ -492,7 +487,7 @@ class SmallText {
     void make_title_above(const Case& c) {
         constexpr int kMostly = 7000;
         SectionBlock *t = c.section, *n = c.other.section;
-        const bool heads = n->kind == kPicture || n->kind == kHalftone || n->kind == kFrame;
+        const bool heads = is_picture(n) || n->kind == kFrame;
         if (c.text_score != 0 || !heads || t->dir != kHorizontal || line_of(t) != 1) return;
         if (t->y1 < n->y0 - 3 * character_ / 2 || t->y1 >= n->y0) return;
         if (kColumns.overlap(*t, *n) <= kMostly) return;

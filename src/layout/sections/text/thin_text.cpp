@@ -6,6 +6,7 @@
 
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
+#include "layout/sections/section_array.h"
 #include "layout/sections/text/text.h"
 
 namespace nuv::layout {
@@ -126,23 +127,21 @@ void make_rule(SectionBlock* section, SectionBlock* container) {
 }  // namespace
 
 void check_thin_textline(SectionBlock* container) {
-    int count = count_section(container->text_head);
-    Scratch<SectionBlock*> texts(count);
-    int n = 0;
-    for (SectionBlock* s = container->text_head; s != nullptr; s = s->next)
-        texts[n++] = s;
-    sort_y_sec(texts, count);
+    SectionArray texts(container->text_head);
+    int count = texts.count();
+    sort_y_sec(texts.begin(), count);
     for (int i = 0; i < count;) {
         SectionBlock* section = texts[i];
-        const Nature nature =
-            is_thin(section) ? ThinText(texts, count, i, container).nature() : Nature::kText;
+        const Nature nature = is_thin(section)
+                                  ? ThinText(texts.begin(), count, i, container).nature()
+                                  : Nature::kText;
         if (nature == Nature::kHorizontalText) lay_out_horizontally(section);
         if (nature != Nature::kRule) {
             i++;
             continue;
         }
         make_rule(section, container);
-        std::copy(texts.get() + i + 1, texts.get() + count, texts.get() + i);
+        std::copy(texts.begin() + i + 1, texts.begin() + count, texts.begin() + i);
         count--;
     }
 }

@@ -141,7 +141,6 @@ void combine_regtest_and_text(SectionBlock* container) {
 }
 
 void combine_regtest_and_pic(SectionBlock* container) {
-    constexpr int kCandidateBit = 0x4000;
     for (SectionBlock* s = container->nt_head; s != nullptr; s = s->next)
         if (s->kind & kCandidateBit) make_title_around(s, container);
 }

@@ -17,8 +17,7 @@ namespace {
 
 // Ratios of two sizes, times ten.
 constexpr int kAlike = 15, kSameSize = 11, kCompact = 14;
-// Shares, of 10000.
-constexpr int kHalf = 5000, kMost = 7000, kWhole = 10000;
+constexpr int kMost = 7000;  // share of a range
 
 /// The line of a title: a row of pieces, or a column of them.
 struct Writing {

@@ -26,7 +26,6 @@ void make_candidate(SectionBlock* section) {
     section->dir = kUndecided;
 }
 bool overlap_mostly(const Rect& a, const Rect& b) {
-    constexpr int kHalf = 5000;
     return kColumns.overlap(a, b) > kHalf && kRows.overlap(a, b) > kHalf;
 }
 
@@ -294,7 +293,7 @@ void judge(SectionBlock* section, RectBlock* block, SectionBlock* container, Rec
         make_candidate(section);
         return;
     }
-    if (if_title(section, block, container, ylist, xlist)) {
+    if (TitleTest(section, block, container, ylist, xlist).run()) {
         if (only_seed_left(section))
             make_candidate(section);
         else
@@ -311,11 +310,6 @@ void judge(SectionBlock* section, RectBlock* block, SectionBlock* container, Rec
 }
 
 }  // namespace
-
-int if_title(SectionBlock* section, RectBlock* block, SectionBlock* container, RectBlock** ylist,
-             RectBlock** xlist) {
-    return TitleTest(section, block, container, ylist, xlist).run();
-}
 
 void title_scan(RectBlock* block, SectionBlock* container, RectBlock** ylist, RectBlock** xlist,
                 int count) {

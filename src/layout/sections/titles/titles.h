@@ -16,8 +16,6 @@ namespace nuv::layout {
 
 void title_scan(RectBlock* block, SectionBlock* container, RectBlock** ylist, RectBlock** xlist,
                 int count);
-int if_title(SectionBlock* section, RectBlock* block, SectionBlock* container, RectBlock** ylist,
-             RectBlock** xlist);
 void make_title(RectBlock* block, SectionBlock* container, SectionBlock* section, RectBlock** ylist,
                 RectBlock** xlist, int count);
 int possible_length(SectionBlock* section, SectionBlock* container, RectBlock* block,
