@@ -11,6 +11,8 @@
 
 namespace nuv {
 
+inline constexpr int kCodecRefused = -102;  // besides those of common/results.h
+
 // More 24-bit types: red comes first in the first; the second is coded without colour conversion.
 inline constexpr uint32_t kTypeRgb = 0x10088;
 inline constexpr uint32_t kTypeUnconverted = 0x20088;

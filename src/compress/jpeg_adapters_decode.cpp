@@ -14,8 +14,6 @@
 namespace nuv {
 namespace {
 
-constexpr int kCodecRefused = -102;
-
 constexpr double kCentimetresPerInch = 2.54;
 constexpr int kMaxResolution = 0xFFFF;
 

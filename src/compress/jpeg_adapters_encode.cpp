@@ -13,7 +13,6 @@
 namespace nuv {
 namespace {
 
-constexpr int kCodecRefused = -102;
 constexpr int kNotEncoded = -103;
 
 constexpr int kLongestSide = 0xFFFF;

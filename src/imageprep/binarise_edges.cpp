@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "common/results.h"
+
 namespace nuv {
 namespace {
 
@@ -114,7 +116,7 @@ void mark_bilevel_edges(const TBM& image, uint8_t* out, int32_t out_bytes_per_li
 }  // namespace
 
 int KZ_spMakeEdge(const TBM& image, uint8_t* out, int32_t out_bytes_per_line) {
-    if (int64_t{out_bytes_per_line} * 8 < image.width) return -104;
+    if (int64_t{out_bytes_per_line} * 8 < image.width) return kBadArgument;
     switch (image.type) {
         case kTypeBilevel:
             mark_bilevel_edges(image, out, out_bytes_per_line);
@@ -126,7 +128,7 @@ int KZ_spMakeEdge(const TBM& image, uint8_t* out, int32_t out_bytes_per_line) {
             mark_edges<3>(image, out, out_bytes_per_line);
             return 0;
         default:
-            return -104;
+            return kBadArgument;
     }
 }
 

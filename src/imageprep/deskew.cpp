@@ -17,10 +17,10 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "imageprep/skew.h"
+
 namespace nuv {
 namespace {
-
-constexpr double kMaxAngle = 0.17453292519943295;  // 10 degrees
 
 enum Result { kDone = 0, kBadArgument = 1, kAngleTooLarge = 2 };
 
@@ -123,7 +123,7 @@ int64_t trunc(double value) {
 int deskew_bytes(const Plane& plane, double angle, double flattest, int x_resolution,
                  int y_resolution) {
     if (angle == 0) return kDone;
-    if (angle > kMaxAngle || angle < -kMaxAngle) return kAngleTooLarge;
+    if (angle > kMaxSkew || angle < -kMaxSkew) return kAngleTooLarge;
     if (std::fabs(1 / std::tan(angle)) > flattest) return kDone;
     const Steps step = steps_of(angle, x_resolution, y_resolution);
     const int64_t sign = angle > 0 ? 1 : -1;
@@ -266,7 +266,7 @@ int OCRDeskewRot_1EX(uint8_t* data, int bytes_per_line, int width, int height, d
     if (bad_arguments(data, bytes_per_line, width, height, 1, x_resolution, y_resolution))
         return kBadArgument;
     if (angle == 0) return kDone;
-    if (angle > kMaxAngle || angle < -kMaxAngle) return kAngleTooLarge;
+    if (angle > kMaxSkew || angle < -kMaxSkew) return kAngleTooLarge;
     if (std::fabs(1 / std::tan(angle)) > kFlattest) return kDone;
 
     const uint8_t ground = fill & 1 ? 0xFF : 0;

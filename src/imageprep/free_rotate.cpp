@@ -127,9 +127,6 @@ void for_each_run(const ImageWindow& source, const ImageWindow& destination,
     }
 }
 
-const uint8_t* row_of(const ImageWindow& image, int64_t y) {
-    return image.data + y * image.bytes_per_line;
-}
 uint8_t* row_at(const ImageWindow& image, int64_t y) {
     return image.data + y * image.bytes_per_line;
 }
@@ -146,7 +143,7 @@ int rotate_nearest(const ImageWindow& source, const ImageWindow& destination,
                  source.y * kOne, [&](int x, int y, int count, Sample s) {
                      uint8_t* out = row_at(destination, y) + static_cast<int64_t>(x) * kBytes;
                      for (; count > 0; count--, out += kBytes, s.u += s.du, s.v += s.dv)
-                         std::memcpy(out, row_of(source, s.v >> 15) + (s.u >> 15) * kBytes, kBytes);
+                         std::memcpy(out, row_at(source, s.v >> 15) + (s.u >> 15) * kBytes, kBytes);
                  });
     return 0;
 }
@@ -224,10 +221,10 @@ void paint_level(const ImageWindow& source, uint8_t* out, int x, int count, cons
                  One one) {
     constexpr int kMostAtOnce = 56;
     const int64_t last_row = source.y + source.height - 1;
-    const uint8_t* end = row_of(source, last_row) + (source.x + source.width + 7) / 8;
+    const uint8_t* end = row_at(source, last_row) + (source.x + source.width + 7) / 8;
     // At least 57 pixels from a column on; what lies behind the window's last byte reads as white.
     const auto pixels = [&](int64_t row, int64_t column) {
-        const uint8_t* p = row_of(source, row) + (column >> 3);
+        const uint8_t* p = row_at(source, row) + (column >> 3);
         const uint64_t word =
             end - p >= 8 ? load_word(p) : load_bits(p, 0, static_cast<size_t>(end - p) * 8);
         return word << (column & 7);
@@ -318,7 +315,7 @@ void mix_pixels(const ImageWindow& source, uint8_t* out, const Sample& s) {
     const int64_t column = std::max<int64_t>(s.u >> 15, 0), row = std::max<int64_t>(s.v >> 15, 0);
     const bool last_column = column == x1, last_row = row == y1;
     const Weights w = weights(s.u, s.v, last_column, last_row);
-    const uint8_t* top = row_of(source, row) + column * kBytes;
+    const uint8_t* top = row_at(source, row) + column * kBytes;
     const uint8_t* bottom = last_row ? top : top + source.bytes_per_line;
     const int right = last_column ? 0 : kBytes;
     for (int i = 0; i < kBytes; i++) {
@@ -366,7 +363,7 @@ void paint_bilinear<3>(const ImageWindow& source, uint8_t* out, int count, Sampl
             continue;
         }
         const Weights w = weights(s.u, s.v, false, false);
-        const uint8_t* top = row_of(source, row) + column * 3;
+        const uint8_t* top = row_at(source, row) + column * 3;
         __builtin_prefetch(top + 2 * source.bytes_per_line);  // of the next row that is painted
         const I32x4 sums =
             pair_products(colours_of_two(top), negative_weights(w.top_left, w.top_right)) +
@@ -384,7 +381,7 @@ int getpixel(const ImageWindow& source, int64_t u, int64_t v) {
     const bool last_column = column == source.x + source.width - 1;
     const bool last_row = row == source.y + source.height - 1;
     const Weights w = weights(u, v, last_column, last_row);
-    const uint8_t* top = row_of(source, row);
+    const uint8_t* top = row_at(source, row);
     const uint8_t* bottom = last_row ? top : top + source.bytes_per_line;
     const int64_t next = last_column ? column : column + 1;
     const int black = bit_at(top, column) * w.top_left + bit_at(top, next) * w.top_right +
@@ -398,7 +395,7 @@ int getpixel(const ImageWindow& source, int64_t u, int64_t v) {
 int free_rotate1(const ImageWindow& source, const ImageWindow& destination,
                  const PixelPoint& source_centre, const PixelPoint& destination_centre,
                  double angle) {
-    const auto one = [&](const Sample& s) { return bit_at(row_of(source, s.v >> 15), s.u >> 15); };
+    const auto one = [&](const Sample& s) { return bit_at(row_at(source, s.v >> 15), s.u >> 15); };
     const auto eight = [&](const Sample& s) { return eight_single(s, one); };
     for_each_run(source, destination, source_centre, destination_centre, angle, source.x * kOne,
                  source.y * kOne, [&](int x, int y, int count, const Sample& s) {
@@ -428,7 +425,7 @@ int free_rotate1s(const ImageWindow& source, const ImageWindow& destination,
         const int64_t b0 = c0 >> 3, b1 = c1 >> 3;
         bool any = false, all = true;
         for (int64_t r = r0; r <= r1 && (all || !any); r++) {
-            const uint8_t* row = row_of(source, r);
+            const uint8_t* row = row_at(source, r);
             for (int64_t b = b0; b <= b1; b++) {
                 const int mask = (b == b0 ? first_mask : 0xFF) & (b == b1 ? last_mask : 0xFF);
                 any |= (row[b] & mask) != 0;

@@ -14,17 +14,14 @@
 namespace nuv {
 namespace {
 
-using skew::Area;
 using skew::Page;
-
-constexpr double kMaxAngle = 0.17453292519943295;  // 10 degrees
 
 struct Estimate {
     double slope = 0, spread;
     int group = 0, result;
 };
 
-Estimate estimate(const Page& page, const Area& area, bool vertical, double spread) {
+Estimate estimate(const Page& page, const AreaRect& area, bool vertical, double spread) {
     Estimate e;
     e.spread = spread;
     e.result = skew::ocrSkewAngle(page, area, vertical, &e.slope, &e.group, &e.spread);
@@ -52,15 +49,14 @@ int bodyOCRSkew_Detect(const uint8_t* data, int bytes_per_line, int width, int h
         return kSkewBadArgument;
 
     const Page page{data, bytes_per_line, width, height, x_resolution, y_resolution};
-    Area area{0, 0, width, height};
+    AreaRect area{0, 0, width, height};
     if (const int result = skew::ocrGetRegion(page, &area, skew::Margins::kLargePages))
         return result;
 
     const OcrImage image{const_cast<uint8_t*>(data), bytes_per_line, width, height,
                          std::min(x_resolution, y_resolution)};
     int direction;
-    if (ocrImgdirAuto(image, {area.x, area.y, area.width, area.height}, &direction) != 0)
-        return kSkewNoDirection;
+    if (ocrImgdirAuto(image, area, &direction) != 0) return kSkewNoDirection;
     bool vertical = direction != 0;
 
     try {
@@ -85,8 +81,8 @@ int bodyOCRSkew_Detect(const uint8_t* data, int bytes_per_line, int width, int h
         const double x = x_resolution, y = y_resolution;
         *angle *= vertical ? y / x : x / y;
     }
-    if (*angle > kMaxAngle) return kSkewAboveLimit;
-    if (*angle < -kMaxAngle) return kSkewBelowLimit;
+    if (*angle > kMaxSkew) return kSkewAboveLimit;
+    if (*angle < -kMaxSkew) return kSkewBelowLimit;
     return 0;
 }
 

@@ -5,6 +5,9 @@
 
 namespace nuv {
 
+/// 10 degrees: pages turned further are not straightened.
+inline constexpr double kMaxSkew = 0.17453292519943295;
+
 // Result codes; 0 is success.
 inline constexpr int kSkewNoDirection = 11301;  // writing direction not decided
 inline constexpr int kSkewBadArgument = 11302;

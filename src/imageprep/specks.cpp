@@ -11,6 +11,7 @@
 
 #include <new>
 
+#include "common/results.h"
 #include "imageprep/bit_words.h"
 
 namespace nuv {
@@ -130,9 +131,9 @@ void kznrNRinBlockImg(const NrObj* object, uint8_t* data, int32_t bytes_per_line
 }
 
 int KZ_spNReduction(const TBM& image) {
-    if (image.type != kTypeBilevel) return -104;
+    if (image.type != kTypeBilevel) return kBadArgument;
     const auto object = kznrspInitObj(image);
-    if (!object) return -100;
+    if (!object) return kNoMemory;
     kznrNRinBlock(object.get(), {0, 0, image.width, image.height});
     return 0;
 }

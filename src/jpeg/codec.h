@@ -6,6 +6,7 @@
 // epilog; each operation first makes sure with jpgCheckParam that it was given such a record.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
@@ -39,6 +40,7 @@ inline constexpr JpegStatus kJpegNoAcCode = 0x80001802;  // bits that no AC code
 inline constexpr JpegStatus kJpegRefused = 0xFFFFFFFF;
 
 // Markers.
+inline constexpr int kMarkerBytes = 2;
 inline constexpr uint32_t kMarkerSof0 = 0xFFC0;
 inline constexpr uint32_t kMarkerSof1 = 0xFFC1;
 inline constexpr uint32_t kMarkerSof2 = 0xFFC2;
@@ -120,6 +122,27 @@ struct JpegHandle {
     // Tables 0 to 3.
     std::array<std::array<uint32_t, kBlockSize>, 4> quantisation{};  // zigzag order
     std::array<HuffTableRecord, 4> dc_tables, ac_tables;
+
+    /// Fills in the geometry from the image's size and the components' sampling.
+    void derive_geometry() {
+        max_h = max_v = 1;
+        blocks_per_mcu = 0;
+        for (int i = 0; i < component_count; ++i) {
+            JpegComponent& c = components[static_cast<size_t>(i)];
+            c.blocks = c.h() * c.v();
+            max_h = std::max(max_h, c.h());
+            max_v = std::max(max_v, c.v());
+            blocks_per_mcu += c.blocks;
+        }
+        mcu_width = 8 * max_h;
+        mcu_height = 8 * max_v;
+        mcus_per_row = (width + mcu_width - 1) / mcu_width;
+        mcu_rows = (height + mcu_height - 1) / mcu_height;
+    }
+    void reset_predictors() {
+        for (JpegComponent& c : components)
+            c.dc_predictor = 0;
+    }
 };
 
 /// Bytes of the coefficients of so many lines, from 8-bit samples up to 2 x 2 blocks a component.

@@ -8,7 +8,6 @@
 namespace nuv {
 namespace {
 
-constexpr uint32_t kSoiBytes = 2;
 constexpr int kMaxTablesBetweenScans = 8;
 constexpr uint32_t kTableHeaderBytes = 17;  // of a DHT table: its number and 16 counts
 constexpr int kMaxLowBit = 13;
@@ -214,7 +213,7 @@ JpegStatus read_frame_header(JpegReader& reader) {
 
 /// MCU sizes and counts. Refuses sampling factors that leave a component without a whole number of
 /// samples in every pixel group.
-JpegStatus derive_geometry(JpegReader& reader) {
+JpegStatus lay_out_mcus(JpegReader& reader) {
     const auto first = reader.components.begin(), last = first + reader.component_count;
     // A lone component isn't interleaved with others: its MCU is one block, whatever it says.
     if (reader.component_count == 1) first->sampling = 0x11;
@@ -223,23 +222,11 @@ JpegStatus derive_geometry(JpegReader& reader) {
         }))
         return kJpegBadData;
 
-    reader.max_h = reader.max_v = 1;
-    reader.blocks_per_mcu = 0;
-    for (auto c = first; c != last; ++c) {
-        c->blocks = c->h() * c->v();
-        reader.max_h = std::max(reader.max_h, c->h());
-        reader.max_v = std::max(reader.max_v, c->v());
-        reader.blocks_per_mcu += c->blocks;
-    }
+    reader.derive_geometry();
     if (std::any_of(first, last, [&](const JpegComponent& c) {
             return reader.max_h % c.h() != 0 || reader.max_v % c.v() != 0;
         }))
         return kJpegUnsupported;
-
-    reader.mcu_width = 8 * reader.max_h;
-    reader.mcu_height = 8 * reader.max_v;
-    reader.mcus_per_row = (reader.width + reader.mcu_width - 1) / reader.mcu_width;
-    reader.mcu_rows = (reader.height + reader.mcu_height - 1) / reader.mcu_height;
     reader.mcus_left = int64_t{reader.mcus_per_row} * reader.mcu_rows;
     return kJpegOk;
 }
@@ -361,7 +348,7 @@ JpegStatus read_headers(JpegReader& reader) {
     if (marker > kMarkerSof3) return kJpegUnsupported;
     reader.frame_marker = marker;
     if ((status = read_frame_header(reader))) return status;
-    if ((status = derive_geometry(reader))) return status;
+    if ((status = lay_out_mcus(reader))) return status;
     if ((status = jpgReadParseScanLevel(reader))) return status;
     reader.first_scan_offset = reader.stream.offset;
     enter_scan_data(reader);
@@ -379,7 +366,7 @@ JpegStatus jpgReadSeekMarkerSegment(JpegReader* handle, MarkerSearch search, uin
     if (!reader || !marker || !length) return kJpegInvalidHandle;
     if (search == MarkerSearch::from_start) {
         reader->segment_length = reader->segment_done = 0;
-        reader->stream.offset = kSoiBytes;
+        reader->stream.offset = kMarkerBytes;
     }
     Segment segment;
     const JpegStatus status = next_segment(*reader, &segment);

@@ -43,8 +43,7 @@ void enter_scan_data(JpegReader& reader) {
 void reset_prediction(JpegReader& reader) {
     reader.mcus_since_restart = 0;
     reader.end_of_band_run = 0;
-    for (JpegComponent& component : reader.components)
-        component.dc_predictor = 0;
+    reader.reset_predictors();
 }
 
 JpegStatus jpgReadEpilogEntropyCodedSegment(JpegReader& reader) {

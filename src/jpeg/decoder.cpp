@@ -8,8 +8,6 @@
 namespace nuv {
 namespace {
 
-constexpr uint32_t kSoiBytes = 2;
-
 bool has_end_marker(const uint8_t* data, uint32_t size) {
     for (uint32_t at = size - 2; at > 0; --at)
         if (data[at] == 0xFF && data[at + 1] == 0xD9) return true;
@@ -36,13 +34,13 @@ JpegStatus jpgReadPrologFromMemory(const uint8_t* data, uint32_t size, int mode,
     out.reset();
     if (!data) return kJpegInvalidHandle;
     if (size == 0) return kJpegOutOfRange;
-    if (size < kSoiBytes || data[0] != 0xFF || data[1] != 0xD8) return kJpegBadData;
+    if (size < kMarkerBytes || data[0] != 0xFF || data[1] != 0xD8) return kJpegBadData;
     if ((mode & (kJpegInPieces | kJpegAnyEnd)) == 0 && !has_end_marker(data, size))
         return kJpegBadData;
 
     JpegReaderPtr reader(new (std::nothrow) JpegReader);
     if (!reader) return kJpegNoMemory;
-    reader->stream = {data, size, kSoiBytes};
+    reader->stream = {data, size, kMarkerBytes};
     reader->partial_allowed = (mode & kJpegInPieces) != 0;
     const JpegStatus status = read_headers(*reader);
     if (!status) out = std::move(reader);
@@ -105,8 +103,7 @@ JpegStatus jpgReadSetPartialBitstream(JpegReader* handle, const uint8_t* data, u
     reader->first_scan_offset = 0;
     enter_scan_data(*reader);
     if (reader->mcus_left > 0) reader->finished = false;  // the piece before had its own end marker
-    for (JpegComponent& component : reader->components)
-        component.dc_predictor = 0;
+    reader->reset_predictors();
     return kJpegOk;
 }
 

@@ -15,7 +15,6 @@ namespace nuv {
 
 inline constexpr int kMaxSide = 0xFFFF;  // the frame header has 16 bits for each
 inline constexpr int kMaxBlocksPerMcu = 10;
-inline constexpr int kMarkerBytes = 2;
 
 struct JpegWriter : JpegHandle {
     JpegWriter() : JpegHandle(sizeof(JpegWriter)) {

@@ -52,23 +52,14 @@ void write_dht(JpegWriter& w) {
 /// block.
 JpegStatus set_geometry(JpegWriter& w) {
     const bool named_rgb = w.component_count == 3 && w.no_colour_conversion && w.stores_rgb;
-    w.max_h = w.max_v = 1;
-    w.blocks_per_mcu = 0;
     for (int i = 0; i < w.component_count; ++i) {
         JpegComponent& c = w.components[i];
         c.identifier = static_cast<uint8_t>(named_rgb ? "RGB"[i] : i + 1);
         c.sampling = static_cast<uint8_t>(
             w.component_count == 1 ? 0x11 : component_sampling(w.sampling, i, w.component_count));
         if (c.h() == 0 || c.v() == 0) return kJpegBadSampling;
-        c.blocks = c.h() * c.v();
-        w.max_h = std::max(w.max_h, c.h());
-        w.max_v = std::max(w.max_v, c.v());
-        w.blocks_per_mcu += c.blocks;
     }
-    w.mcu_width = 8 * w.max_h;
-    w.mcu_height = 8 * w.max_v;
-    w.mcus_per_row = (w.width + w.mcu_width - 1) / w.mcu_width;
-    w.mcu_rows = (w.height + w.mcu_height - 1) / w.mcu_height;
+    w.derive_geometry();
     return kJpegOk;
 }
 
@@ -149,11 +140,6 @@ void write_mcu(JpegWriter& w, BitWriter& bits, int16_t* blocks) {
     }
 }
 
-void reset_predictors(JpegWriter& w) {
-    for (JpegComponent& c : w.components)
-        c.dc_predictor = 0;
-}
-
 /// Ends a restart interval with the next of the eight restart markers.
 void jpgWriteEpilogEntropyCodedSegment(JpegWriter& w, BitWriter& bits) {
     bits.flush();
@@ -161,7 +147,7 @@ void jpgWriteEpilogEntropyCodedSegment(JpegWriter& w, BitWriter& bits) {
     bits.out += kMarkerBytes;
     w.next_restart = (w.next_restart + 1) % 8;
     w.mcus_since_restart = 0;
-    reset_predictors(w);
+    w.reset_predictors();
 }
 
 PixelConversion pixel_conversion(const JpegWriter& w) {
@@ -276,7 +262,7 @@ JpegStatus jpgWriteGetPartialBitstream(JpegWriter* writer, const uint8_t*& data,
     flush_bits(*writer);
     writer->output.put_number(kMarkerEoi, kMarkerBytes);
     if (writer->output.failed()) return kJpegFailure;
-    reset_predictors(*writer);
+    writer->reset_predictors();
     data = writer->output.data();
     size = static_cast<uint32_t>(writer->output.size());
     return kJpegOk;

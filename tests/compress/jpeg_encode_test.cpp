@@ -11,9 +11,6 @@
 namespace nuv {
 namespace {
 
-constexpr uint32_t kRedFirst = 0x10088;
-constexpr uint32_t kNotConverted = 0x20088;
-
 struct Page {
     std::vector<uint8_t> pixels;
     TBM image;
@@ -49,19 +46,19 @@ TEST(JpegAdapters, BufferMustHoldTheWholeStream) {
 }
 
 TEST(JpegAdapters, OrderOfRedAndBlueIsTheCallersAgain) {
-    Page blue_first(kTypeColour), red_first(kRedFirst);
+    Page blue_first(kTypeColour), red_first(kTypeRgb);
     for (size_t i = 0; i < red_first.pixels.size(); i += 3)
         std::swap(red_first.pixels[i], red_first.pixels[i + 2]);
     const std::vector<uint8_t> before = red_first.pixels;
     EXPECT_EQ(encode(red_first.image), encode(blue_first.image));
     EXPECT_EQ(red_first.pixels, before);
 
-    red_first.image.type = kNotConverted;
+    red_first.image.type = kTypeUnconverted;
     EXPECT_NE(encode(red_first.image), encode(blue_first.image));
     EXPECT_EQ(red_first.pixels, before);
 
     // A refused image too.
-    Page wide(kRedFirst, 65536, 1);
+    Page wide(kTypeRgb, 65536, 1);
     const std::vector<uint8_t> wide_before = wide.pixels;
     uint32_t size;
     uint8_t buffer[1];

@@ -74,6 +74,14 @@ TEST(Threshold, IsFoundForEveryHistogram) {
     }
 }
 
+TEST(Threshold, MeanOfARange) {
+    Histogram histogram = histogram_of({{10, 3}, {20, 1}, {30, 9}});
+    double mean = 0;
+    EXPECT_EQ(calcaverage(5, 20, histogram, mean), 0);
+    EXPECT_EQ(mean, 12.5);
+    EXPECT_EQ(calcaverage(11, 19, histogram, mean), -1);
+}
+
 TEST(Threshold, ModeRefusesUnknownMethods) {
     Histogram spike = histogram_of({{77, 500}});
     nit_mode(kNitSmooth, kNI, -1);

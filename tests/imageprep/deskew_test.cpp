@@ -209,7 +209,7 @@ TEST(Deskew, RefusesMoreThanTenDegreesAndBadArguments) {
         int result;
     } angles[] = {{10, 0}, {-10, 0}, {10.001, 2}, {-10.001, 2}, {0, 0}, {1e-8, 0}};
     for (const auto& a : angles) {
-        const double angle = a.degrees == 10 ? 0.17453292519943295 : a.degrees * kRadian;
+        const double angle = a.degrees == 10 ? kMaxSkew : a.degrees * kRadian;
         std::vector<uint8_t> bits = before, gray = before, colour = before;
         EXPECT_EQ(OCRDeskewRot_1(bits.data(), 60, 480, 100, angle, 0), a.result) << a.degrees;
         EXPECT_EQ(OCRDeskewRot_8(gray.data(), 60, 60, 100, angle, 0), a.result) << a.degrees;

@@ -57,7 +57,7 @@ TEST(Skew, RegionLosesMarginsAsAsked) {
     for (const int resolution : {100, 300}) {
         const skew::Page page{ink.data(), kSide / 8, kSide, kSide, resolution, resolution};
         const auto top = [&](skew::Margins margins) {
-            skew::Area area{0, 0, kSide, kSide};
+            AreaRect area{0, 0, kSide, kSide};
             EXPECT_EQ(skew::ocrGetRegion(page, &area, margins), 0);
             return area.y;
         };
@@ -65,7 +65,7 @@ TEST(Skew, RegionLosesMarginsAsAsked) {
         EXPECT_EQ(top(skew::Margins::kNever), 0);
         EXPECT_EQ(top(skew::Margins::kLargePages), resolution == 100 ? 64 : 0);
     }
-    skew::Area none{5, 5, 1, 1};
+    AreaRect none{5, 5, 1, 1};
     EXPECT_EQ(skew::ocrGetRegion({}, &none, skew::Margins::kAsGiven), 0);
     EXPECT_EQ(none.x, 5);
     const skew::TraceStep walk[] = {{9, 0, 0}, {1, 0, 0}, {2, 0, 0}, {9, 0, 0}};

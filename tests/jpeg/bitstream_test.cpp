@@ -66,10 +66,11 @@ TEST(Bitstream, PlainBitsComeBack) {
     uint32_t count = 0;
     EXPECT_EQ(complibBSGetBlock(in, block, 2, &count), kJpegWrongState);
     complibGetByteAligned(in);
+    EXPECT_EQ(complibFlushGetBits(in, 8), 0);
     complibShowBits(in, 8);  // one byte waits, the others are still in the file
     EXPECT_EQ(complibBSGetBlock(in, block, 8, &count), kJpegOk);
-    EXPECT_EQ(count, 3u);
-    EXPECT_EQ(complibMemToVal(block, 3), 0xABCDE0u);
+    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(complibMemToVal(block, 2), 0xCDE0u);
     std::filesystem::remove(kPath);
 }
 

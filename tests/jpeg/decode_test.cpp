@@ -14,6 +14,7 @@
 #include "jpeg/inverse_dct.h"
 #include "jpeg/tables.h"
 #include "jpeg/write_pixels.h"
+#include "open_reader.h"
 #include "support/jpeg_files.h"
 
 namespace nuv {
@@ -122,10 +123,7 @@ TEST(JpegDecode, FillBytesBeforeRestartMarkers) {
 
 TEST(JpegDecode, ProgressiveImageRefinesScanByScan) {
     const Bytes data = load("420_progressive"), final = decode(data).pixels;
-    JpegReaderPtr reader;
-    ASSERT_EQ(jpgReadPrologFromMemory(data.data(), static_cast<uint32_t>(data.size()),
-                                      kJpegNeedsEnd, reader),
-              kJpegOk);
+    const JpegReaderPtr reader = open_reader(data);
     Bytes pixels(final.size());
     const JpegRect rect = {kWidth, kHeight, 3 * kWidth, 3, 8, pixels.data()};
     int scans = 0;
@@ -142,10 +140,7 @@ TEST(JpegDecode, ProgressiveImageRefinesScanByScan) {
 TEST(JpegDecode, ReducedSizesAreMeansOfTheFullOne) {
     const Bytes data = load("gray");
     const Decoded full = decode(data);
-    JpegReaderPtr reader;
-    ASSERT_EQ(jpgReadPrologFromMemory(data.data(), static_cast<uint32_t>(data.size()),
-                                      kJpegNeedsEnd, reader),
-              kJpegOk);
+    const JpegReaderPtr reader = open_reader(data);
     for (int level = 0; level < 3; ++level) {
         int32_t width = 0, height = 0;
         ASSERT_EQ(jpgReadScaleOutputGetImageSize(reader.get(), &width, &height, level), kJpegOk);
@@ -172,10 +167,7 @@ TEST(JpegDecode, PassingOverLeadsToTheSamePixels) {
     const Bytes expected = decode(data).pixels;
     const size_t row_bytes = 3 * kWidth, second_row = 16 * row_bytes;
     for (const bool markers : {false, true}) {
-        JpegReaderPtr reader;
-        ASSERT_EQ(jpgReadPrologFromMemory(data.data(), static_cast<uint32_t>(data.size()),
-                                          kJpegNeedsEnd, reader),
-                  kJpegOk);
+        const JpegReaderPtr reader = open_reader(data);
         // Three MCUs make a row, each ended by a restart marker.
         ASSERT_EQ(markers ? jpgReadSeekRestartMarker(reader.get(), 3, true)
                           : jpgReadSeekMcu(reader.get(), 3, true),
@@ -185,6 +177,40 @@ TEST(JpegDecode, PassingOverLeadsToTheSamePixels) {
         ASSERT_EQ(jpgReadMcuToRect(reader.get(), rect, 3), kJpegOk);
         EXPECT_TRUE(std::equal(row.begin(), row.end(), expected.begin() + second_row));
     }
+}
+
+TEST(JpegDecode, TellsWhatTheHeadersSay) {
+    const JpegReaderPtr reader = open_reader(load("420_restart"));
+    int32_t width = 0, height = 0, interval = 0;
+    uint32_t sampling = 0;
+    EXPECT_EQ(jpgReadGetMcuSize(reader.get(), &width, &height), kJpegOk);
+    EXPECT_EQ(jpgReadGetRestartInterval(reader.get(), &interval), kJpegOk);
+    EXPECT_EQ(jpgReadGetSubsamplingFactor(reader.get(), &sampling), kJpegOk);
+    EXPECT_EQ((std::array{width, height, interval}), (std::array{16, 16, 1}));
+    EXPECT_EQ(sampling, 0x221111u);
+}
+
+TEST(JpegDecode, SamplesLeaveInTheirOrderWhenAsked) {
+    const Bytes data = load("rgb");
+    Bytes expected = decode(data).pixels, pixels(expected.size());
+    for (size_t i = 0; i < expected.size(); i += 3)
+        std::swap(expected[i], expected[i + 2]);
+    const JpegReaderPtr reader = open_reader(data);
+    ASSERT_EQ(jpgReadSetNoColorConversion(reader.get()), kJpegOk);
+    const JpegRect rect = {kWidth, kHeight, 3 * kWidth, 3, 8, pixels.data()};
+    ASSERT_EQ(jpgReadToRect(reader.get(), rect, kHeight), kJpegOk);
+    EXPECT_EQ(pixels, expected);
+}
+
+TEST(JpegDecode, MemoryForCoefficientsIsThatOfWholeMcuRows) {
+    JpegHandle frame(sizeof(JpegHandle));
+    frame.width = 40;
+    frame.component_count = 3;
+    for (size_t i = 0; i < 3; ++i)
+        frame.components[i].sampling = i == 0 ? 0x22 : 0x11;
+    frame.derive_geometry();
+    EXPECT_EQ(jpgGetJPEGBlockMemorySize(frame, 16), 3 * 6 * 64);
+    EXPECT_EQ(jpgGetJPEGBlockMemorySize(frame, 17), 2 * 3 * 6 * 64);
 }
 
 /// Offset of the first byte after a marker and its length field.
@@ -266,10 +292,7 @@ TEST(JpegDecode, NothingIsDecodedAfterABadScanHeader) {
     const auto scan = std::search(data.begin(), data.end(), std::begin(header), std::end(header));
     ASSERT_NE(scan, data.end());
     scan[6] = 0x33;
-    JpegReaderPtr reader;
-    ASSERT_EQ(jpgReadPrologFromMemory(data.data(), static_cast<uint32_t>(data.size()),
-                                      kJpegNeedsEnd, reader),
-              kJpegOk);
+    const JpegReaderPtr reader = open_reader(data);
     Bytes pixels(3 * kWidth * kHeight);
     const JpegRect rect = {kWidth, kHeight, 3 * kWidth, 3, 8, pixels.data()};
     EXPECT_EQ(jpgReadScaleOutputToRect(reader.get(), rect, kHeight, 3), kJpegBadData);

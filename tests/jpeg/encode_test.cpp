@@ -10,6 +10,7 @@
 #include "jpeg/decoder.h"
 #include "jpeg/encode_dct.h"
 #include "jpeg/encoder.h"
+#include "open_reader.h"
 
 namespace nuv {
 namespace {
@@ -60,18 +61,22 @@ std::vector<uint8_t> encode(Picture& picture, const Settings& settings = {}) {
     return {data.get(), data.get() + size};
 }
 
+std::vector<uint8_t> decode(Picture& picture, const std::vector<uint8_t>& jpeg) {
+    const JpegReaderPtr reader = open_reader(jpeg);
+    std::vector<uint8_t> pixels(picture.pixels.size());
+    JpegRect rect = picture.rect();
+    rect.data = pixels.data();
+    EXPECT_EQ(jpgReadToRect(reader.get(), rect, picture.height), kJpegOk);
+    return pixels;
+}
+
 /// Root mean square difference between a picture and what its JPEG data decode to.
 double loss(Picture& picture, const std::vector<uint8_t>& jpeg) {
-    JpegReaderPtr reader;
-    const auto size = static_cast<uint32_t>(jpeg.size());
-    EXPECT_EQ(jpgReadPrologFromMemory(jpeg.data(), size, kJpegNeedsEnd, reader), kJpegOk);
-    Picture decoded = picture;
-    std::fill(decoded.pixels.begin(), decoded.pixels.end(), uint8_t{0});
-    EXPECT_EQ(jpgReadToRect(reader.get(), decoded.rect(), picture.height), kJpegOk);
+    const std::vector<uint8_t> decoded = decode(picture, jpeg);
     double sum = 0;
-    for (size_t i = 0; i < picture.pixels.size(); ++i)
-        sum += std::pow(picture.pixels[i] - decoded.pixels[i], 2);
-    return std::sqrt(sum / static_cast<double>(picture.pixels.size()));
+    for (size_t i = 0; i < decoded.size(); ++i)
+        sum += std::pow(picture.pixels[i] - decoded[i], 2);
+    return std::sqrt(sum / static_cast<double>(decoded.size()));
 }
 
 TEST(JpegEncode, PicturesOfAllSidesComeBack) {
@@ -131,17 +136,6 @@ TEST(JpegEncode, BandsGiveTheSameStream) {
     EXPECT_EQ(encode(picture, {.band = 16}), encode(picture));
 }
 
-std::vector<uint8_t> decode(Picture& picture, const std::vector<uint8_t>& jpeg) {
-    JpegReaderPtr reader;
-    const auto size = static_cast<uint32_t>(jpeg.size());
-    EXPECT_EQ(jpgReadPrologFromMemory(jpeg.data(), size, kJpegNeedsEnd, reader), kJpegOk);
-    std::vector<uint8_t> pixels(picture.pixels.size());
-    JpegRect rect = picture.rect();
-    rect.data = pixels.data();
-    EXPECT_EQ(jpgReadToRect(reader.get(), rect, picture.height), kJpegOk);
-    return pixels;
-}
-
 TEST(JpegEncode, RestartMarkersChangeNoPixel) {
     Picture picture(150, 43, 3);
     const std::vector<uint8_t> plain = decode(picture, encode(picture));
@@ -173,8 +167,7 @@ TEST(JpegEncode, PiecesCanBeDecodedApart) {
         ASSERT_EQ(jpgWriteGetPartialBitstream(w, data, size), kJpegOk);
         EXPECT_EQ(jpgWriteSetRestartInterval(w, 1), kJpegWrongState);
         const std::vector<uint8_t> headers(data, data + size);
-        JpegReaderPtr reader;
-        ASSERT_EQ(jpgReadPrologFromMemory(headers.data(), size, kJpegInPieces, reader), kJpegOk);
+        const JpegReaderPtr reader = open_reader(headers, kJpegInPieces);
 
         std::vector<uint8_t> pixels(picture.pixels.size());
         JpegRect from = picture.rect(), to = from;
@@ -209,6 +202,9 @@ TEST(JpegEncode, SettingsReachTheReader) {
     ASSERT_EQ(jpgWriteSetACEntropyTableSelector(w, 2, 0), kJpegOk);
     ASSERT_EQ(jpgWriteSetSubsamplingFactor(w, 0x111111), kJpegOk);
     ASSERT_EQ(jpgWriteSetNoColorConversion(w), kJpegOk);
+    int method = 1;
+    EXPECT_EQ(jpgWriteGetSubsamplingMethod(w, &method), kJpegOk);
+    EXPECT_EQ(method, 0);
     ASSERT_EQ(jpgWriteSetInternalColorSpace(w, 1), kJpegOk);
     ones[63] = 256;
     EXPECT_EQ(jpgWriteSetDefaultQuantizationTable(w, 0, ones.data()), kJpegOutOfRange);

@@ -5,6 +5,7 @@
 #include <array>
 
 #include "common/daof.h"
+#include "open_reader.h"
 #include "support/jpeg_files.h"
 
 namespace nuv {
@@ -13,18 +14,10 @@ namespace {
 using test::Bytes;
 using test::load_jpeg;
 
-JpegReaderPtr open(const Bytes& data) {
-    JpegReaderPtr reader;
-    EXPECT_EQ(jpgReadPrologFromMemory(data.data(), static_cast<uint32_t>(data.size()),
-                                      kJpegNeedsEnd, reader),
-              kJpegOk);
-    return reader;
-}
-
 TEST(Exif, EntriesInOrderAndByTag) {
     for (const char* name : {"exif_II", "exif_MM"}) {
         const Bytes data = load_jpeg(name);
-        const JpegReaderPtr reader = open(data);
+        const JpegReaderPtr reader = open_reader(data);
         ExifAttribute attribute;
         ASSERT_EQ(jpgReadExifReadAttributeProlog(reader.get(), attribute), kJpegOk);
         IfdReader ifd;
@@ -49,7 +42,7 @@ TEST(Exif, EntriesInOrderAndByTag) {
 
 TEST(Exif, ThumbnailIsTheSmallFileInside) {
     const Bytes data = load_jpeg("exif_thumbnail"), inside = load_jpeg("gray");
-    const JpegReaderPtr reader = open(data), small = open(inside);
+    const JpegReaderPtr reader = open_reader(data), small = open_reader(inside);
     ExifAttribute attribute;
     ASSERT_EQ(jpgReadExifReadAttributeProlog(reader.get(), attribute), kJpegOk);
     ExifThumbnail thumbnail;

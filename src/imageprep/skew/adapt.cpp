@@ -432,7 +432,7 @@ void fit_along_vertical(Run& s, int* y, const SideMeasures& m) {
 
 }  // namespace
 
-int hset_base_proj(Run& s, int* px, int* py, Profile* profile, const Area& box) {
+int hset_base_proj(Run& s, int* px, int* py, Profile* profile, const AreaRect& box) {
     s.long_side_len = s.b_long_side_len;
     s.byte_short_side = s.b_byte_short_side;
     s.min_sum_val = s.b_min_sum_val;
@@ -479,7 +479,7 @@ int hset_base_proj(Run& s, int* px, int* py, Profile* profile, const Area& box) 
     return hset_proj(s, x, y, profile);
 }
 
-int vset_base_proj(Run& s, int* px, int* py, Profile* profile, const Area& box) {
+int vset_base_proj(Run& s, int* px, int* py, Profile* profile, const AreaRect& box) {
     s.byte_long_side = s.b_byte_long_side;
     s.short_side_len = s.b_short_side_len;
     s.min_sum_val = s.b_min_sum_val;

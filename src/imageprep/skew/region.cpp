@@ -11,7 +11,7 @@ constexpr int kRowStep = 4;  // the region is searched on every fourth row
 
 }  // namespace
 
-int ocrGetRegion(const Page& page, Area* area, Margins margins) {
+int ocrGetRegion(const Page& page, AreaRect* area, Margins margins) {
     if (margins == Margins::kAsGiven) return 0;
     int left = area->x, top = area->y;
     int right = area->x + area->width - 1, bottom = area->y + area->height - 1;

@@ -9,15 +9,13 @@
 #include <cstdint>
 #include <vector>
 
+#include "common/image.h"
+
 namespace nuv::skew {
 
 struct Page {
     const uint8_t* data;
     int bytes_per_line, width, height, x_resolution, y_resolution;
-};
-
-struct Area {
-    int x, y, width, height;
 };
 
 /// A stretch of ink in a profile, both ends inclusive.
@@ -74,7 +72,7 @@ inline int nearest8(int value) {
 enum class Margins { kAsGiven = 0, kAlways = 1, kNever = 2, kLargePages = 3 };
 
 /// Narrows the area to its text. 0, or a result code of skew.h with the area unchanged.
-int ocrGetRegion(const Page& page, Area* area, Margins margins);
+int ocrGetRegion(const Page& page, AreaRect* area, Margins margins);
 
 // ---- window profiles and the shift between two of them (profiles.cpp)
 
@@ -114,8 +112,8 @@ int measure_skew(const Run& s, int x, int distance, int pre_shift, const ShiftLi
 
 // ---- fitting a window to the text under it (adapt.cpp)
 
-int hset_base_proj(Run& s, int* x, int* y, Profile* profile, const Area& box);
-int vset_base_proj(Run& s, int* x, int* y, Profile* profile, const Area& box);
+int hset_base_proj(Run& s, int* x, int* y, Profile* profile, const AreaRect& box);
+int vset_base_proj(Run& s, int* x, int* y, Profile* profile, const AreaRect& box);
 
 // ---- following one line across the page (trace.cpp, baseline.cpp)
 
@@ -157,7 +155,7 @@ int get_most_stable_skew(std::vector<SkewCandidate>& candidates, double* slope, 
 
 // ---- one estimator run (sampler.cpp)
 
-int ocrSkewAngle(const Page& page, const Area& area, bool vertical, double* slope, int* group,
+int ocrSkewAngle(const Page& page, const AreaRect& area, bool vertical, double* slope, int* group,
                  double* spread);
 
 }  // namespace nuv::skew

@@ -49,7 +49,7 @@ class CoordinateQueue {
 
 class Sampler {
   public:
-    Sampler(Run& run, const Area& area, const Area& box, Profile* first, Profile* second)
+    Sampler(Run& run, const AreaRect& area, const AreaRect& box, Profile* first, Profile* second)
         : s_(run), area_(area), box_(box), first_(first), second_(second) {}
 
     std::vector<SkewCandidate> run(int base) {
@@ -201,8 +201,8 @@ class Sampler {
     }
 
     Run& s_;
-    const Area& area_;
-    const Area& box_;
+    const AreaRect& area_;
+    const AreaRect& box_;
     Profile* first_;
     Profile* second_;
     CoordinateQueue queue_;
@@ -211,7 +211,7 @@ class Sampler {
 
 }  // namespace
 
-int ocrSkewAngle(const Page& page, const Area& area, bool vertical, double* slope, int* group,
+int ocrSkewAngle(const Page& page, const AreaRect& area, bool vertical, double* slope, int* group,
                  double* spread) {
     *slope = 0.0;
     *group = 0;
@@ -227,7 +227,7 @@ int ocrSkewAngle(const Page& page, const Area& area, bool vertical, double* slop
     if (right >= page.width || bottom >= page.height) return kSkewAreaOutside;
 
     // The box in which a first window may start, so that the later stages find room.
-    Area box;
+    AreaRect box;
     if (vertical) {
         if (top + s.delta_1 + s.short_side_len - 1 > bottom ||
             left / 8 + s.byte_long_side - 1 > right / 8)
