@@ -8,6 +8,7 @@
 #include <array>
 #include <cstdint>
 #include <cstdlib>
+#include <memory>
 #include <vector>
 
 #include "common/daof.h"
@@ -17,6 +18,8 @@
 #include "language/labels.h"
 #include "layout/page_layout.h"
 #include "ocr/recognition.h"
+#include "segment/adjust.h"
+#include "segment/segment.h"
 #include "support/stored_pages.h"
 
 using namespace nuv;
@@ -130,14 +133,48 @@ TBM image_of(const Canvas& canvas, uint32_t type, int dpi, std::vector<uint8_t>&
     return {bytes.data(), row, canvas.width, canvas.height, dpi, dpi, type, 0, nullptr};
 }
 
-void analyse(const TBM& page, uint32_t processing) {
+/// Cuts a text block to lines and characters, in a direction and pitch mode of the input's choice.
+void segment(SegArea* area, const OcrImage& page, const AreaRect& block, int settings) {
+    SegOptions options{};
+    options.direction = static_cast<uint8_t>(settings % 3);
+    options.pitch_mode = static_cast<uint8_t>(settings / 4 % 4);
+    const SegSizes sizes{};
+    std::vector<uint8_t> buffer(OCRSeg_OpenWorkSize(&page));
+    const SegWork work{buffer.data(), 0, buffer.size()};
+    if (OCRSeg_InitArea(area, &page, &block, &options, &sizes) != kSegOk ||
+        OCRSeg_OpenBlock(area, &work, 1) != kSegOk)
+        return;
+    for (;;) {
+        LineArea* line = OCRGetLine(area);
+        if (line == nullptr && OCRSeg_GetError(area) != kSegLineDropped) break;
+        if (line != nullptr && OCRGetAllCharPiece(line, 0) != nullptr) OCRSeg_Adjust(line);
+    }
+    OCRSeg_CloseBlock(area);
+}
+
+void analyse(const TBM& page, const AreaRect* area, uint32_t processing, int settings) {
     std::vector<uint8_t> record(1 << 18);
     PageImage work;
-    if (KZ_spbinaDAOF(page, &work, nullptr, record.data(), static_cast<uint32_t>(record.size()),
+    int32_t direction;
+    double skew;
+    if (settings & 64) KZ_spDocDetect(page, &direction, &skew, processing);
+    if (KZ_spbinaDAOF(page, &work, area, record.data(), static_cast<uint32_t>(record.size()),
                       processing, nullptr) != 0)
         return;
     if (!daof_valid(record.data(), daof_used(record.data()))) std::abort();
-    EJ_SetLangAll(ocr_image(work.record), record.data());
+    const OcrImage image = ocr_image(work.record);
+    EJ_SetLangAll(image, record.data());
+
+    const std::unique_ptr<SegArea, decltype(&OCRSeg_FreeArea)> lines(
+        OCRSeg_PrepareArea(OCRSeg_PrepareSize(0, 0, 0, 0)), OCRSeg_FreeArea);
+    for (uint32_t i = 0; i < daof_entry_count(record.data()); i++) {
+        const uint8_t* entry = daof_entry(record.data(), i);
+        if (is_text_kind(entry_kind(entry)))
+            segment(
+                lines.get(), image,
+                {get_u16(entry + 2), get_u16(entry + 4), get_u16(entry + 6), get_u16(entry + 8)},
+                settings);
+    }
 }
 
 void make_page(int type, const TBM& page) {
@@ -171,7 +208,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
 
     std::vector<uint8_t> bytes;
     if (road % 4 != 0) {
-        analyse(image_of(canvas, kTypeBilevel, dpi, bytes), static_cast<uint32_t>(road / 4 % 16));
+        const AreaRect part{width / 5, height / 7, width / 2 + 1, height * 2 / 3 + 1};
+        analyse(image_of(canvas, kTypeBilevel, dpi, bytes), road & 64 ? &part : nullptr,
+                static_cast<uint32_t>(road / 4 % 16), settings);
     } else {
         const uint32_t type = road & 4 ? kTypeGray : kTypeColour;
         make_page(static_cast<int>(setup.nuv_type), image_of(canvas, type, dpi, bytes));
