@@ -368,9 +368,9 @@ void rearrange_rectblock(RectBlock* parent) {
              b2 = after) {
             after = b2->next;
             if (b2->ground_no != b1->ground_no) continue;
-            if (within_block(*b2, *b1)) {
+            if (if_bs_rect_within(*b2, *b1)) {
                 put_inside(b2, b1, parent);
-            } else if (within_block(*b1, *b2)) {
+            } else if (if_bs_rect_within(*b1, *b2)) {
                 next = b1->next;
                 put_into_later(b1, b2, parent);
                 moved = true;

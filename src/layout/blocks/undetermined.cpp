@@ -134,7 +134,7 @@ bool unknown_in_zone(const RectBlock* container, const RectBlock* block, const R
                      const Axis& axis) {
     for (const RectBlock* c = container->nt_head; c != nullptr; c = c->next)
         if (c != block && c->kind == kUndetermined && if_bs_rect_overlap(*c, zone) &&
-            !within_block(*c, *block) && axis.shared(*c, *block) > kHalfShared)
+            !if_bs_rect_within(*c, *block) && axis.shared(*c, *block) > kHalfShared)
             return true;
     return false;
 }

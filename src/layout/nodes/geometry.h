@@ -82,9 +82,6 @@ inline int if_bs_rect_overlap(const Rect& a, const Rect& b) {
 inline int if_bs_rect_within(const Rect& a, const Rect& b) {
     return a.x0 >= b.x0 && a.x1 <= b.x1 && a.y0 >= b.y0 && a.y1 <= b.y1;
 }
-inline int within_block(const Rect& a, const Rect& b) {
-    return if_bs_rect_within(a, b);
-}
 /// Whether they overlap, with the shares of each one's area that do.
 int touch_bs_rect(const ErectRect& a, const ErectRect& b, int* share_a, int* share_b);
 void copy_rect_erect(const Rect& source, ErectRect& destination);

@@ -64,7 +64,7 @@ void take_in_text(RectBlock* parent, RectBlock* container, RectBlock* table) {
     for (RectBlock *b = get_firstblk_from_table(parent, *table), *next;
          b != nullptr && b->y0 <= table->y1; b = next) {
         next = b->next;
-        if (!within_block(*b, *table)) continue;
+        if (!if_bs_rect_within(*b, *table)) continue;
         b->ground_no = 0;
         take_in(b, parent, table);
     }

@@ -74,10 +74,10 @@ void comb_full_overlap_white(RectBlock* block) {
             WhiteArea*& b = whites[j];
             if (b == nullptr) continue;
             if (b->y0 > a->y1) break;
-            if (smaller_than_two_characters(b) && within_block(*b, *a)) {
+            if (smaller_than_two_characters(b) && if_bs_rect_within(*b, *a)) {
                 combine_white(block, a, b);
                 b = nullptr;
-            } else if (smaller_than_two_characters(a) && within_block(*a, *b)) {
+            } else if (smaller_than_two_characters(a) && if_bs_rect_within(*a, *b)) {
                 combine_white(block, b, a);
                 a = nullptr;
             }

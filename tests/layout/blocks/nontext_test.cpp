@@ -351,7 +351,7 @@ TEST(StrokePictures, OpenBoxTakesItsText) {
     EXPECT_EQ(outline_area(inside), 149 * 99);
     for (const RectBlock* b = box->text_head; b != nullptr; b = b->next) {
         EXPECT_EQ(b->ground_no, inside->serial);
-        EXPECT_TRUE(within_block(*b, *inside));
+        EXPECT_TRUE(if_bs_rect_within(*b, *inside));
     }
 }
 

@@ -8,12 +8,12 @@
 #include <vector>
 
 #include "layout/blocks/first_level.h"
-#include "layout/drawn_page.h"
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/runs.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
 #include "layout/sections/text/text.h"
+#include "layout/text_column.h"
 
 namespace nuv::layout {
 namespace {
@@ -29,21 +29,14 @@ class Bench {
         copy_rect_erect(Rect{0, 799, 0, 799}, *container);
     }
     RectBlock* text(Rect rect) {
-        RectBlock* b = block(rect, kText);
+        RectBlock* b = test::block(rect, kText);
         append_node(container->texts(), b);
         container->text_count++;
         return b;
     }
     RectBlock* rule(Rect rect, int kind) {
-        RectBlock* b = block(rect, kind);
+        RectBlock* b = test::block(rect, kind);
         append_node(container->nontexts(), b);
-        return b;
-    }
-    static RectBlock* block(Rect rect, int kind = kText) {
-        RectBlock* b = bm_block_rect();
-        copy_rect_erect(rect, *b);
-        b->kind = static_cast<uint16_t>(kind);
-        b->runs = full_runs(*b);
         return b;
     }
 
@@ -59,7 +52,7 @@ SectionBlock* section_of(std::vector<Rect> rects, SectionBlock* container) {
     SectionBlock* section = new_section(container);
     section->kind = kText;
     for (const Rect& rect : rects)
-        fadd_block_into_section(Bench::block(rect), section);
+        fadd_block_into_section(test::block(rect, kText), section);
     reconfigure_section_of_block(section);
     return section;
 }
@@ -163,8 +156,9 @@ TEST(Growing, TakesTheNearEndOfADottedLine) {
         RectBlock* dots = bench.text({22, 100, 15, 16});
         dots->flags |= kTinyParts;
         for (const int x : {22, 25, 28, c.rest, c.rest + 20}) {
-            append_node(dots->texts(), Bench::block({static_cast<int16_t>(x),
-                                                     static_cast<int16_t>(x + 1), 15, 16}));
+            append_node(
+                dots->texts(),
+                test::block({static_cast<int16_t>(x), static_cast<int16_t>(x + 1), 15, 16}, kText));
             dots->text_count++;
         }
         SectionBlock* section = bm_sectionblock();
@@ -307,12 +301,12 @@ TEST(Merging, OpensMergedBlocksOfText) {
     SectionBlock* text = lined_section({{10, 90, 10, 20}, {10, 90, 30, 40}}, kHorizontal, top);
     RectBlock* merged = text->line_head->first_block;
     merged->flags |= kMerged;
-    append_node(merged->texts(), Bench::block({10, 40, 10, 20}));
-    append_node(merged->texts(), Bench::block({50, 90, 10, 20}));
+    append_node(merged->texts(), test::block({10, 40, 10, 20}, kText));
+    append_node(merged->texts(), test::block({50, 90, 10, 20}, kText));
 
     SectionBlock* rule = new_ntsection(top);
     rule->kind = kHorizontalRule;
-    fadd_block_into_section(Bench::block({10, 90, 42, 43}, kHorizontalRule), rule);
+    fadd_block_into_section(test::block({10, 90, 42, 43}, kHorizontalRule), rule);
     put_sec_into_secline(rule, text, top);
     EXPECT_EQ(top->nt_head, nullptr);
     EXPECT_EQ(text->block_count, 3);  // what came from lines
@@ -348,7 +342,7 @@ TEST(Groups, HoldSectionsAndBundleBlocks) {
     SectionBlock* picture = new_ntsection(top);
     picture->kind = kPicture;
     picture->sflags = kStrokeSection;
-    fadd_block_into_section(Bench::block({10, 50, 10, 50}, kPicture), picture);
+    fadd_block_into_section(test::block({10, 50, 10, 50}, kPicture), picture);
     SectionBlock* caption = lined_section({{10, 70, 55, 60}, {10, 70, 65, 70}}, kHorizontal, top);
     remove_section(top->texts(), caption);
 
