@@ -144,17 +144,18 @@ Join join_beside_band(const TextLine* line, const RectBlock* block, int len, con
     return merge ? Join::kMerge : Join::kNo;
 }
 
-Join join_hline(const SectionBlock* section, const TextLine* line, const RectBlock* block,
-                int len) {
+/// Settles most pairs of a dense page before any other block is looked at.
+inline Join rule_out_hline(const TextLine* line, const RectBlock* block, int len) {
     if (line->y0 > block->y1 + len) return Join::kStop;
     // Nothing but what stands on a rule's own level shares a line with it.
     if ((block->kind & kHorizontalRule) && block->y0 < line->y0) return Join::kStop;
+    const bool further_down = line->next != nullptr && line->next->y0 < block->y0;
+    return further_down && !kRows.meet(*line, *block) ? Join::kNo : Join::kAppend;
+}
+
+Join join_hline(const SectionBlock* section, const TextLine* line, const RectBlock* block,
+                int len) {
     if ((line->first_block->kind & kHorizontalRule) && block->y0 > line->y0) return Join::kNo;
-
-    // Settles most pairs of a dense page before the lines behind are looked through.
-    if (kRows.overlap(*line, *block) == 0 && line->next != nullptr && line->next->y0 < block->y0)
-        return Join::kNo;
-
     const Contest c(line, next_close_line(section, line, block), block, kColumns, kRows);
     return c.overlap > 0 ? join_in_band(line, block, len, c)
                          : join_beside_band(line, block, len, c);
@@ -202,12 +203,14 @@ Join join_beside_vband(const TextLine* line, const RectBlock* block, int len, co
     return c.gap <= s.VSFONT05 && just_right ? Join::kAppend : Join::kNo;
 }
 
+inline Join rule_out_vline(const TextLine* line, const RectBlock* block, int len) {
+    if (line->x1 < block->x0 - len) return Join::kStop;
+    const bool further_left = line->next != nullptr && line->next->x1 > block->x0;
+    return further_left && !kColumns.meet(*line, *block) ? Join::kNo : Join::kAppend;
+}
+
 Join join_vline(const SectionBlock* section, const TextLine* line, const RectBlock* block,
                 int len) {
-    if (line->x1 < block->x0 - len) return Join::kStop;
-    if (kColumns.overlap(*line, *block) == 0 && line->next != nullptr && line->next->x1 > block->x0)
-        return Join::kNo;
-
     const Contest c(line, next_vclose_line(section, line, block), block, kRows, kColumns);
     return c.overlap > 0 ? join_in_vband(line, block, len, c)
                          : join_beside_vband(line, block, len, c);
@@ -224,12 +227,13 @@ int v_slant(const TextLine* line) {
 // ---- building
 
 struct Writing {
+    Join (*rule_out)(const TextLine*, const RectBlock*, int);  // kAppend: to be looked at closer
     Join (*join)(const SectionBlock*, const TextLine*, const RectBlock*, int);
     int (*slant)(const TextLine*);
     void (*add)(SectionBlock*, TextLine*);
 };
-constexpr Writing kHorizontalWriting{join_hline, h_slant, add_hline_to_section};
-constexpr Writing kVerticalWriting{join_vline, v_slant, add_vline_to_section};
+constexpr Writing kHorizontalWriting{rule_out_hline, join_hline, h_slant, add_hline_to_section};
+constexpr Writing kVerticalWriting{rule_out_vline, join_vline, v_slant, add_vline_to_section};
 
 /// Makes the block part of another one, which becomes a container of both.
 void absorb(RectBlock* into, RectBlock* block) {
@@ -246,9 +250,11 @@ void absorb(RectBlock* into, RectBlock* block) {
 }
 
 /// Whether a line of the section took the block.
-bool put_into_line(SectionBlock* section, RectBlock* block, int len, const Writing& writing) {
+template <const Writing& writing>
+bool put_into_line(SectionBlock* section, RectBlock* block, int len) {
     for (TextLine* line = section->line_head; line != nullptr; line = line->next) {
-        const Join join = writing.join(section, line, block, len);
+        Join join = writing.rule_out(line, block, len);
+        if (join == Join::kAppend) join = writing.join(section, line, block, len);
         if (join == Join::kStop) return false;
         if (join == Join::kNo) continue;
 
@@ -266,12 +272,12 @@ bool put_into_line(SectionBlock* section, RectBlock* block, int len, const Writi
     return false;
 }
 
-void build_lines(SectionBlock* section, RectBlock** blocks, int count, int len,
-                 const Writing& writing) {
+template <const Writing& writing>
+void build_lines(SectionBlock* section, RectBlock** blocks, int count, int len) {
     if (blocks == nullptr) return;
     for (int i = 0; i < count; i++) {
         RectBlock* block = blocks[i];
-        if (put_into_line(section, block, len, writing)) continue;
+        if (put_into_line<writing>(section, block, len)) continue;
         TextLine* line = bm_text_line();
         append_node(line->blocks(), block);
         static_cast<Rect&>(*line) = *block;
@@ -372,13 +378,13 @@ int get_len_for_make_line(const SectionBlock* section) {
 void get_horizontal_line(SectionBlock* section, int len) {
     int count;
     RectBlock** blocks = hpsort_x_blocklist(section->block_head, &count);
-    build_lines(section, blocks, count, len, kHorizontalWriting);
+    build_lines<kHorizontalWriting>(section, blocks, count, len);
 }
 
 void get_vertical_line(SectionBlock* section, int len) {
     int count;
     RectBlock** blocks = hpsort_y_blocklist(section->block_head, &count);
-    build_lines(section, blocks, count, len, kVerticalWriting);
+    build_lines<kVerticalWriting>(section, blocks, count, len);
 }
 
 void sort_line_v(SectionBlock* section) {

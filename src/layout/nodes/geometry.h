@@ -50,6 +50,7 @@ struct Axis {
     }
     /// The larger of the two shares that they cover of each other.
     int overlap(const Rect& a, const Rect& b) const {
+        if (!meet(a, b)) return 0;
         int other;
         return max_overlap(a.*first, a.*last, b.*first, b.*last, &other);
     }
