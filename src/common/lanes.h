@@ -1,5 +1,5 @@
-// Eight 16-bit numbers at a time, for loops that the compiler doesn't turn into
-// such code on its own.
+// Eight 16-bit numbers at a time, for loops that the compiler doesn't turn into such
+// code on its own.
 //
 // The compiler's vector types do sums, shifts and comparisons with the usual operators. What those
 // can't say is a function here: one instruction on x86-64, and elsewhere a plain loop, which gives
@@ -7,7 +7,9 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <bit>
+#include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <utility>
@@ -17,6 +19,8 @@
 #endif
 
 namespace nuv {
+
+static_assert(std::endian::native == std::endian::little, "lanes are joined to wider ones");
 
 using U8x16 = uint8_t __attribute__((vector_size(16)));
 using I16x8 = int16_t __attribute__((vector_size(16)));
@@ -127,6 +131,13 @@ void store_lanes(void* destination, Lanes lanes) {
     std::memcpy(destination, &lanes, sizeof lanes);
 }
 
+/// Eight bytes; the upper half is 0.
+inline U8x16 load_eight(const void* bytes) {
+    uint64_t word;
+    std::memcpy(&word, bytes, sizeof word);
+    return std::bit_cast<U8x16>(U64x2{word, 0});
+}
+
 template <int First, class Lanes, int... I>
 Lanes interleaved(Lanes a, Lanes b, std::integer_sequence<int, I...>) {
     constexpr int kCount = sizeof...(I);
@@ -144,16 +155,16 @@ Lanes interleaved_high(Lanes a, Lanes b) {
 }
 
 /// Turns eight rows of eight into eight columns.
-inline void transpose(I16x8 (&rows)[8]) {
+inline void transpose(std::array<I16x8, 8>& rows) {
     // Each round interleaves rows that stand four apart, which moves every lane's place in its row
     // by one bit into the number of its row.
     for (int round = 0; round < 3; ++round) {
-        I16x8 next[8];
-        for (int i = 0; i < 4; ++i) {
+        std::array<I16x8, 8> next;
+        for (size_t i = 0; i < 4; ++i) {
             next[2 * i] = interleaved_low(rows[i], rows[i + 4]);
             next[2 * i + 1] = interleaved_high(rows[i], rows[i + 4]);
         }
-        std::copy_n(next, 8, rows);
+        rows = next;
     }
 }
 
@@ -172,16 +183,19 @@ struct Wide {
     }
 };
 
-/// Two 16-bit numbers for each of eight lanes; 32-bit multiplication would be slow.
+/// a * weight_a + b * weight_b for four pairs of a and b. 32-bit multiplication would be slow.
+inline I32x4 weighted(I16x8 pairs, int16_t weight_a, int16_t weight_b) {
+    return pair_products(pairs, I16x8{weight_a, weight_b, weight_a, weight_b, weight_a, weight_b,
+                                      weight_a, weight_b});
+}
+
+/// Two 16-bit numbers for each of eight lanes.
 struct Pairs {
     I16x8 low, high;
 
     Pairs(I16x8 a, I16x8 b) : low(interleaved_low(a, b)), high(interleaved_high(a, b)) {}
-    /// a * weight_a + b * weight_b in each lane.
     Wide weighted(int16_t weight_a, int16_t weight_b) const {
-        const I16x8 w = {weight_a, weight_b, weight_a, weight_b,
-                         weight_a, weight_b, weight_a, weight_b};
-        return {pair_products(low, w), pair_products(high, w)};
+        return {nuv::weighted(low, weight_a, weight_b), nuv::weighted(high, weight_a, weight_b)};
     }
 };
 

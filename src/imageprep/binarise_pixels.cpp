@@ -42,11 +42,10 @@ class ByteCounter {
     Histogram counts_[4]{};
 };
 
-/// Little-endian.
 uint32_t pixel_word(const uint8_t* bgr) {
     uint32_t word;
     std::memcpy(&word, bgr, sizeof word);
-    return std::endian::native == std::endian::big ? __builtin_bswap32(word) : word;
+    return word;
 }
 
 /// The brightness of four pixels, as RGB2Br has it. Reads 13 bytes.

@@ -1,10 +1,10 @@
 // Delivers sequential frames, one row of MCUs after the other, at full or reduced size.
 #include <algorithm>
 
+#include "common/lanes.h"
 #include "jpeg/decode_blocks.h"
 #include "jpeg/decode_state.h"
 #include "jpeg/inverse_dct.h"
-#include "jpeg/lanes.h"
 
 namespace nuv {
 namespace {

@@ -9,8 +9,8 @@
 
 #include <bit>
 
+#include "common/lanes.h"
 #include "jpeg/codec.h"
-#include "jpeg/lanes.h"
 #include "jpeg/tables.h"
 
 namespace nuv {

@@ -5,8 +5,8 @@
 #include <bit>
 #include <cstdlib>
 
+#include "common/lanes.h"
 #include "jpeg/codec.h"
-#include "jpeg/lanes.h"
 #include "jpeg/tables.h"
 
 namespace nuv {

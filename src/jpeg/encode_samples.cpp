@@ -10,7 +10,7 @@
 #include <cstring>
 #include <numeric>
 
-#include "jpeg/lanes.h"
+#include "common/lanes.h"
 
 namespace nuv {
 namespace {

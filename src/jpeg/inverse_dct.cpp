@@ -15,7 +15,7 @@
 #include <cstring>
 #include <utility>
 
-#include "jpeg/lanes.h"
+#include "common/lanes.h"
 
 namespace nuv {
 namespace {

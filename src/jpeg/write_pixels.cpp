@@ -6,7 +6,7 @@
 #include <bit>
 #include <cstring>
 
-#include "jpeg/lanes.h"
+#include "common/lanes.h"
 
 namespace nuv {
 namespace {

@@ -1,5 +1,5 @@
 // The instructions behind the lane operations against the plain loops that say what they do.
-#include "jpeg/lanes.h"
+#include "common/lanes.h"
 
 #include <gtest/gtest.h>
 
