@@ -311,23 +311,29 @@ void check_fewline(SectionBlock* section) {
 
 // ---- neighbours
 
-constexpr int kNone = 65535;
+constexpr uint16_t kNone = 65535;
 
 struct Neighbour {
     const RectBlock* block;
-    int beside, below;  // distance of the nearest block that shares rows, and columns
+    uint16_t beside, below;  // distance of the nearest block that shares rows, and columns
+    int16_t first, last;     // the block's range on the axis that is looked at, kept at hand
+                             // because a crowded section has very many pairs
 };
 
 /// Pairs each block with the first one behind it, in sorted order, that it meets on `shared`.
 template <class Each>
 void pair_neighbours(Neighbour** sorted, int count, Axis shared, Axis along,
-                     int Neighbour::*distance, Each each) {
+                     uint16_t Neighbour::*distance, Each each) {
+    for (int i = 0; i < count; i++) {
+        sorted[i]->first = (*sorted[i]->block).*shared.first;
+        sorted[i]->last = (*sorted[i]->block).*shared.last;
+    }
     for (int i = 0; i < count; i++) {
         Neighbour* a = sorted[i];
         for (int j = i + 1; j < count; j++) {
             Neighbour* b = sorted[j];
-            if (!shared.meet(*a->block, *b->block)) continue;
-            const int apart = along.distance(*a->block, *b->block);
+            if (a->first > b->last || b->first > a->last) continue;
+            const auto apart = static_cast<uint16_t>(along.distance(*a->block, *b->block));
             a->*distance = std::min(a->*distance, apart);
             b->*distance = std::min(b->*distance, apart);
             break;
@@ -357,7 +363,7 @@ void dist_neighbor(SectionBlock* section) {
     };
     const RectBlock* block = section->block_head;
     for (int i = 0; i < count; i++, block = block->next)
-        neighbours[i] = {block, kNone, kNone};
+        neighbours[i] = {block, kNone, kNone, 0, 0};
 
     list();
     hpsort_wordoffset(sorted.get(), count, [](const Neighbour& n) { return n.block->x0; });
