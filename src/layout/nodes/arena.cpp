@@ -132,22 +132,6 @@ void bm_free_cmatrix(uint8_t** matrix, int rows, int columns) {
     bm_free_pmem(matrix, table_bytes(rows, columns, 1));
 }
 
-RectBlock* bm_block_rect(int count) {
-    RectBlock* blocks = bm_new<RectBlock>(count);
-    for (int i = 0; i < count; i++)
-        blocks[i].kind = kUndetermined;
-    return blocks;
-}
-
-SectionBlock* bm_sectionblock(int count) {
-    SectionBlock* sections = bm_new<SectionBlock>(count);
-    for (int i = 0; i < count; i++) {
-        sections[i].kind = kUndetermined;
-        sections[i].dir = kUndecided;
-    }
-    return sections;
-}
-
 TextLine* bm_text_line() {
     TextLine* line = arena.dropped_lines;
     if (line == nullptr) return bm_new<TextLine>();
