@@ -29,6 +29,7 @@ constexpr int32_t kCannotTell = 999;
 
 /// Measures the skew, positive for content turned clockwise; 0.0 on failure.
 int GetSkew(const TBM& page, double* angle) {
+    if (page.type != kTypeBilevel) return kBadArgument;
     const int result = OCRSkew_Detect(pixels(page), page.bytes_per_line, page.width, page.height,
                                       page.x_res, angle);
     if (result == 0) {

@@ -86,6 +86,7 @@ double Histogram::value(int number) const {
 }
 
 int Histogram::width(int number, double ratio) const {
+    if (value(number) == 0) return 0;
     const int top = number - first_;
     const double level = value(number) / ratio;
     int right = top + 1, left = top - 1;

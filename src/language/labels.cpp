@@ -48,6 +48,7 @@ bool label(const OcrImage& image, const std::vector<uint8_t*>& entries) {
 
     std::vector<ScriptVerdict> verdicts;
     BlockReader reader(image);
+    if (!reader.ready()) return true;  // without a look all text counts as East Asian
     for (const uint8_t* entry : horizontal) {
         std::optional<TextBlock> block = reader.read(entry_rect(entry));
         if (!block) return false;
@@ -133,13 +134,12 @@ int EJ_SetLangInto(uint8_t* record, uint8_t label) {
 }
 
 int EJ_Detect(const OcrImage& image, const AreaRect& area, int direction) {
-    constexpr int kNoText = 3;
     if (direction == 2) return kVerticalUntested;
     std::optional<TextBlock> block;
     const int value = EJ_detect_main(image, area, direction != 0, false, block);
     if (value == -1) return -1;
-    if (value == 0 || value == kNotExamined) return kNoText;
-    return value % 2 == 0 ? kLabelWestern : kLabelEastAsian;
+    if (value == 0 || value == kNotExamined) return kBlockWithoutText;
+    return value % 2 == 0 ? kBlockWestern : kBlockEastAsian;
 }
 
 int EJ_Detect_dirfind(const OcrImage& image, AreaRect* area, int direction, AreaRect* boxes,

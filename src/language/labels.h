@@ -21,9 +21,11 @@ int EJ_SetLangInto(uint8_t* record, uint8_t label);
 inline constexpr int kVerticalUntested = 32;
 inline constexpr int kNotExamined = INT32_MIN;
 
-/// The label of one block; East Asian when undecided, 3 when it holds no text, -1 when it could not
-/// be examined, and kVerticalUntested for direction 2. Direction 0 is horizontal, any other
-/// vertical.
+// The script of one block, numbered as its verdict is (script.h) and not as the labels are.
+inline constexpr int kBlockEastAsian = 1, kBlockWestern = 2, kBlockWithoutText = 3;
+
+/// The script of one block; East Asian when undecided, -1 when it could not be examined, and
+/// kVerticalUntested for direction 2. Direction 0 is horizontal, any other vertical.
 int EJ_Detect(const OcrImage& image, const AreaRect& area, int direction);
 
 /// Finds the Latin characters of a block, whichever way up it stands. `count` brings the room in

@@ -59,7 +59,8 @@ void add_boxes(TextLine& line, LineArea* found, bool vertical) {
 
 BlockReader::BlockReader(const OcrImage& image)
     : image_(image),
-      buffer_(OCRSeg_OpenWorkSize(&image)),
+      buffer_size_(OCRSeg_OpenWorkSize(&image)),
+      buffer_(new_bytes(buffer_size_)),
       area_(OCRSeg_PrepareArea(OCRSeg_PrepareSize(-1, -1, -1, 0))) {}
 
 std::optional<TextBlock> BlockReader::read(const AreaRect& block, bool vertical) {
@@ -68,7 +69,7 @@ std::optional<TextBlock> BlockReader::read(const AreaRect& block, bool vertical)
     options.strip_mode =
         static_cast<uint8_t>(std::clamp(block.width / kStripWidth, 1, kMostStrips));
     const SegSizes sizes{};
-    const SegWork work{buffer_.data(), 0, buffer_.size()};
+    const SegWork work{buffer_.get(), 0, buffer_size_};
     if (OCRSeg_InitArea(area_, &image_, &block, &options, &sizes) != kSegOk ||
         OCRSeg_OpenBlock(area_, &work, 1) != kSegOk) {
         return std::nullopt;

@@ -63,11 +63,12 @@ class BlockReader {
     /// Nothing when the block can't be cut; no lines when it holds no text.
     std::optional<TextBlock> read(const AreaRect& block, bool vertical = false);
     /// False without memory: then no block can be cut.
-    bool ready() const { return area_ != nullptr; }
+    bool ready() const { return area_ && buffer_; }
 
   private:
     OcrImage image_;
-    std::vector<uint8_t> buffer_;
+    size_t buffer_size_;
+    ByteBlock buffer_;
     SegArea* area_;
 };
 

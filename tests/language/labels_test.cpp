@@ -158,15 +158,15 @@ class TurnedPage {
     OcrImage image_;
 };
 
-TEST(OneBlock, IsLabelledInBothDirections) {
+TEST(OneBlock, ShowsItsScriptInBothDirections) {
     Paragraph touching{"English"};  // judged by its edges
     touching.tracking = -5;
-    for (const auto& [paragraph, label] :
-         {std::pair{kEnglish, 1}, {touching, 1}, {kJapanese, 2}, {Paragraph{"Korean"}, 2}}) {
+    for (const auto& [paragraph, script] :
+         {std::pair{kEnglish, 2}, {touching, 2}, {kJapanese, 1}, {Paragraph{"Korean"}, 1}}) {
         TypesetPage page(600);
         const AreaRect area = page.add(paragraph);
-        EXPECT_EQ(EJ_Detect(page.image(), area, 0), label) << paragraph.text;
-        EXPECT_EQ(EJ_Detect(TurnedPage(page.image()).image(), exchanged(area), 1), label)
+        EXPECT_EQ(EJ_Detect(page.image(), area, 0), script) << paragraph.text;
+        EXPECT_EQ(EJ_Detect(TurnedPage(page.image()).image(), exchanged(area), 1), script)
             << paragraph.text;
         EXPECT_EQ(EJ_Detect(page.image(), area, 2), kVerticalUntested);
     }

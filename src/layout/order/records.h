@@ -72,8 +72,9 @@ std::span<OrderRecord> ocrConvertBLK(SectionBlock* root, const AreaRect& area,
 
 /// Measures the character size of every text record, and the writing direction where it is open.
 void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int document_type);
-/// Measures the writing direction alone, and again for larger texts in tables.
-void ocrKumiB(const OcrImage& image, std::span<OrderRecord> records, int document_type);
+inline constexpr int kNoRecords = 11001;
+/// Measures the writing direction alone, and again for larger texts in tables. 0, or kNoRecords.
+int ocrKumiB(const OcrImage& image, std::span<OrderRecord> records, int document_type);
 
 /// Adds one to the counter of the record's class: 0 kinds 13, 21 and 23, 2 the page, 4 rules,
 /// frames and stroke pictures, 5 tables, 6 pictures, 7 halftones, 8 titles and captions, 9 kind 42,

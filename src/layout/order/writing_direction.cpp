@@ -42,7 +42,8 @@ void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int documen
     }
 }
 
-void ocrKumiB(const OcrImage& image, std::span<OrderRecord> records, int document_type) {
+int ocrKumiB(const OcrImage& image, std::span<OrderRecord> records, int document_type) {
+    if (records.empty()) return kNoRecords;
     for (OrderRecord& record : records) {
         const bool open = record.direction == kUndecided;
         if (!ocrIsSentence(record.kind)) {
@@ -57,6 +58,7 @@ void ocrKumiB(const OcrImage& image, std::span<OrderRecord> records, int documen
             record.direction = static_cast<int16_t>(direction);
         }
     }
+    return 0;
 }
 
 void kumi_test(const OcrImage& image, SectionBlock* section, int document_type) {

@@ -270,7 +270,7 @@ TEST_F(Records, LearnTheirDirectionAgainInTables) {
     page.text(table, kBlank)->dir = kVertical;
     for (const int document_type : {2, 0}) {
         const auto records = convert();
-        ocrKumiB(page.image, records, document_type);
+        EXPECT_EQ(ocrKumiB(page.image, records, document_type), 0);
         std::vector<int> directions;
         for (const OrderRecord& record : records)
             directions.push_back(record.direction);
