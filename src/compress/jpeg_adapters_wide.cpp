@@ -1,6 +1,4 @@
 // The file forms of the JPEG adapters for wide paths.
-#include <string>
-
 #include "common/results.h"
 #include "compress/adapters.h"
 #include "platform/platform.h"
@@ -13,9 +11,12 @@ constexpr int kNotConverted = -1;  // the user's locale has no form for the path
 template <class Call>
 int with_narrow_path(const wchar_t* path, Call call) {
     if (!path) return kBadArgument;
-    std::string narrow(KZ_uni2mb(path, nullptr, 0), '\0');
-    if (KZ_uni2mb(path, narrow.data(), narrow.size()) == 0) return kNotConverted;
-    return call(narrow.c_str());
+    const size_t size = KZ_uni2mb(path, nullptr, 0);
+    if (size == 0) return kNotConverted;
+    const ByteBlock bytes = new_bytes(size);
+    if (!bytes) return kNoMemory;
+    char* narrow = reinterpret_cast<char*>(bytes.get());
+    return KZ_uni2mb(path, narrow, size) ? call(narrow) : kNotConverted;
 }
 
 }  // namespace

@@ -53,6 +53,7 @@ int64_t complibSeekBitstreamFile(ComplibBitstream& stream, int64_t offset, int w
         const int64_t position = complibSeekFile(stream.file.get(), offset, whence);
         return position < 0 ? -1 : position - stream.start;
     }
+    if (whence != SEEK_SET && whence != SEEK_CUR && whence != SEEK_END) return 0;
     const int64_t from = whence == SEEK_SET   ? 0
                          : whence == SEEK_CUR ? stream.offset
                                               : stream.length;

@@ -30,7 +30,8 @@ JpegStatus complibCloseBitstreamFile(ComplibBitstream& stream);
 uint32_t complibReadBitstreamFile(ComplibBitstream& stream, uint8_t* destination, uint32_t n);
 /// Only to a file. Answers n, or -1 on failure.
 int64_t complibWriteBitstreamFile(ComplibBitstream& stream, const void* data, uint32_t n);
-/// Answers the new position. In memory it stays within the data.
+/// Answers the new position. In memory it stays within the data, and an unknown `whence` moves
+/// nothing and answers 0.
 int64_t complibSeekBitstreamFile(ComplibBitstream& stream, int64_t offset, int whence);
 /// Copies n bytes of one file to where another stands.
 JpegStatus complibDupBitstreamFile(ComplibBitstream& destination, ComplibBitstream& source,

@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kMaxSegment = 0xFFFF - 2;  // the length counts its own two bytes
 
-/// Stores a setting that the headers tell: later it would contradict them.
+/// Stores a setting that holds for the whole image: once the headers are written it is fixed.
 template <class Store>
 JpegStatus set_header(JpegWriter* writer, bool in_range, Store store) {
     if (!jpgCheckParam(writer)) return kJpegInvalidHandle;
@@ -45,10 +45,8 @@ JpegStatus jpgWriteSetNumberOfChannels(JpegWriter* writer, int count) {
 }
 
 JpegStatus jpgWriteSetQuantizationFactor(JpegWriter* writer, int quality) {
-    if (!jpgCheckParam(writer)) return kJpegInvalidHandle;
-    if (quality < 1 || quality > 100) return kJpegOutOfRange;
-    writer->quality = quality;
-    return kJpegOk;
+    return set_header(writer, quality >= 1 && quality <= 100,
+                      [&](JpegWriter& w) { w.quality = quality; });
 }
 
 JpegStatus jpgWriteSetDefaultQuantizationTable(JpegWriter* writer, int table,
@@ -96,15 +94,13 @@ JpegStatus jpgWriteSetSubsamplingFactor(JpegWriter* writer, uint32_t sampling) {
         const int h = byte >> 4, v = byte & 15;
         if ((h && max_h % h) || (v && max_v % v)) return kJpegOutOfRange;
     }
-    writer->sampling = sampling;
-    return kJpegOk;
+    return set_header(writer, true, [&](JpegWriter& w) { w.sampling = sampling; });
 }
 
 JpegStatus jpgWriteSetSubsamplingMethod(JpegWriter* writer, int method) {
-    if (!jpgCheckParam(writer)) return kJpegInvalidHandle;
-    if (method != 0 && method != 1) return kJpegOutOfRange;
-    writer->subsampling = method == 0 ? Subsampling::top_left : Subsampling::mean;
-    return kJpegOk;
+    return set_header(writer, method == 0 || method == 1, [&](JpegWriter& w) {
+        w.subsampling = method == 0 ? Subsampling::top_left : Subsampling::mean;
+    });
 }
 
 JpegStatus jpgWriteGetSubsamplingMethod(const JpegWriter* writer, int* method) {
@@ -119,9 +115,7 @@ JpegStatus jpgWriteSetInternalColorSpace(JpegWriter* writer, int space) {
 }
 
 JpegStatus jpgWriteSetNoColorConversion(JpegWriter* writer) {
-    if (!jpgCheckParam(writer)) return kJpegInvalidHandle;
-    writer->no_colour_conversion = true;
-    return kJpegOk;
+    return set_header(writer, true, [](JpegWriter& w) { w.no_colour_conversion = true; });
 }
 
 JpegStatus jpgWriteWriteMarkerCode(JpegWriter* writer, uint32_t marker, size_t length) {
@@ -148,7 +142,7 @@ JpegStatus jpgWriteWriteMarkerData(JpegWriter* writer, const void* data, size_t 
 
 JpegStatus jpgWriteWriteMarkerSegment(JpegWriter* writer, uint32_t marker, const void* data,
                                       size_t length) {
-    if (!data) return kJpegInvalidHandle;
+    if (!data && length != 0) return kJpegInvalidHandle;
     const JpegStatus status = jpgWriteWriteMarkerCode(writer, marker, length);
     return status ? status : jpgWriteWriteMarkerData(writer, data, length, nullptr);
 }

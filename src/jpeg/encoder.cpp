@@ -272,6 +272,7 @@ JpegStatus jpgWriteEpilogToMemory(JpegWriterPtr writer, ByteBlock& data, uint32_
     data.reset();
     size = 0;
     if (!jpgCheckParam(writer.get())) return kJpegInvalidHandle;
+    if (writer->output.has_file()) return kJpegWrongState;
     end_stream(*writer);
     if (writer->output.failed()) return kJpegFailure;
     data = writer->output.release(size);

@@ -23,7 +23,7 @@ JpegStatus jpgWritePrologToMemory(JpegWriterPtr& writer, int mode = 0);
 /// The same into a new file.
 JpegStatus jpgWritePrologToFile(JpegWriterPtr& writer, const char* path);
 
-// Settings. 0xC0000001 for one that the headers tell when these are written already.
+// Settings. 0xC0000001 once the headers are written: they hold for the whole image.
 
 /// A height set here counts before that of the rect.
 JpegStatus jpgWriteSetImageSize(JpegWriter* writer, int width, int height);

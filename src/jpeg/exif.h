@@ -80,7 +80,8 @@ struct ExifThumbnail {
     uint32_t channels = 3;
     uint32_t precision = 8;
     JpegReaderPtr jpeg;               // a JPEG thumbnail
-    std::span<const uint8_t> pixels;  // an uncompressed one: red, green, blue
+    std::span<const uint8_t> pixels;  // an uncompressed one
+    bool rgb = false;                 // whose pixels are red, green, blue; no others can be written
 };
 
 /// The attribute must outlive the thumbnail.

@@ -43,17 +43,17 @@ JpegStatus find_pixels(const ExifAttribute& attribute, IfdReader& ifd, ExifThumb
     thumbnail.width = number(ifd, kTagWidth, 0);
     thumbnail.height = number(ifd, kTagHeight, 0);
     thumbnail.channels = number(ifd, kTagChannels, 3);
-    const uint32_t rows_per_strip = number(ifd, kTagRowsPerStrip, thumbnail.height);
+    uint32_t rows_per_strip = number(ifd, kTagRowsPerStrip, 0);
+    if (rows_per_strip == 0) rows_per_strip = thumbnail.height;
     if (rows_per_strip == 0) return kJpegNotPresent;
     const bool planar = number(ifd, kTagPlanar, 1) != 1;
-    if (rows_per_strip < thumbnail.height || planar || thumbnail.channels != 3 ||
-        number(ifd, kTagColourModel, 0) != kRgbModel)
-        return kJpegUnsupported;
+    if (rows_per_strip < thumbnail.height || planar) return kJpegUnsupported;
+    thumbnail.rgb = thumbnail.channels == 3 && number(ifd, kTagColourModel, 0) == kRgbModel;
     const uint32_t offset = number(ifd, kTagStripOffset, 0);
     const uint32_t length = number(ifd, kTagStripBytes, 0);
     const uint64_t row = uint64_t{thumbnail.width} * 3;
-    if (!attribute.holds(offset, length) || (row != 0 && thumbnail.height > length / row))
-        return kJpegBadData;
+    if (!attribute.holds(offset, length)) return kJpegBadData;
+    if (thumbnail.rgb && row != 0 && thumbnail.height > length / row) return kJpegBadData;
     thumbnail.pixels = {attribute.tiff.get() + offset, length};
     return kJpegOk;
 }
@@ -96,7 +96,7 @@ JpegStatus jpgExifReadThumbnailGetSamplePrecision(const ExifAttribute& attribute
 JpegStatus jpgExifReadThumbnailToRect(ExifThumbnail& thumbnail, const JpegRect& rect) {
     if (!rect.data) return kJpegInvalidHandle;
     if (thumbnail.jpeg) return jpgReadToRect(thumbnail.jpeg.get(), rect, rect.height);
-    if (rect.components < 3) return kJpegUnsupported;
+    if (!thumbnail.rgb || rect.components < 3) return kJpegUnsupported;
     const uint32_t rows = std::min(thumbnail.height, static_cast<uint32_t>(rect.height));
     const uint32_t columns = std::min(thumbnail.width, static_cast<uint32_t>(rect.width));
     for (uint32_t y = 0; y < rows; ++y) {

@@ -50,6 +50,7 @@ JpegStatus complibDeleteFile(const std::string& path) {
 JpegStatus complibRenameFile(const std::string& name, std::string& path) {
     const fs::path renamed = fs::path(path).replace_filename(fs::path(name).filename());
     std::error_code error;
+    if (fs::exists(renamed, error)) return kJpegFailure;
     fs::rename(path, renamed, error);
     if (error) return kJpegFailure;
     path = renamed.string();

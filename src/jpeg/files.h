@@ -25,7 +25,7 @@ int64_t complibSeekFile(std::FILE* file, int64_t offset, int whence);  // SEEK_S
 int64_t complibGetFileSize(const std::string& path);
 
 JpegStatus complibDeleteFile(const std::string& path);
-/// Gives a file another name in its folder. The path follows.
+/// Gives a file another name in its folder, one that no file has yet. The path follows.
 JpegStatus complibRenameFile(const std::string& name, std::string& path);
 
 /// Puts a name that no file has yet in place of the path's last part.

@@ -166,6 +166,7 @@ TEST(JpegEncode, PiecesCanBeDecodedApart) {
         ASSERT_EQ(jpgWriteSetRestartInterval(w, restart), kJpegOk);
         ASSERT_EQ(jpgWriteGetPartialBitstream(w, data, size), kJpegOk);
         EXPECT_EQ(jpgWriteSetRestartInterval(w, 1), kJpegWrongState);
+        EXPECT_EQ(jpgWriteSetNoColorConversion(w), kJpegWrongState);
         const std::vector<uint8_t> headers(data, data + size);
         const JpegReaderPtr reader = open_reader(headers, kJpegInPieces);
 

@@ -60,18 +60,19 @@ TEST(Exif, ThumbnailIsTheSmallFileInside) {
     EXPECT_EQ(pixels, expected);
 }
 
-// Three bytes for each of its pixels are 688 more than 2 to the 64.
-TEST(Exif, ThumbnailLargerThanItsDataIsRefused) {
-    const struct {
-        uint16_t tag;
-        uint32_t value;
-    } entries[] = {{256, 4291250928}, {257, 2865791255}, {262, 2}, {273, 0}, {279, 1000}};
+struct Entry {
+    uint16_t tag;
+    uint32_t value;
+};
+
+/// Data of 1000 bytes with nothing but a thumbnail's entries.
+ExifAttribute thumbnail_entries(std::initializer_list<Entry> entries) {
     ExifAttribute attribute;
     attribute.size = 1000;
     attribute.tiff = new_bytes(attribute.size);
     attribute.ifd1 = 8;
     uint8_t* at = attribute.tiff.get() + attribute.ifd1;
-    put_u16(at, std::size(entries));
+    put_u16(at, static_cast<uint16_t>(entries.size()));
     at += 2;
     for (const auto& [tag, value] : entries) {
         put_u16(at, tag);
@@ -80,8 +81,29 @@ TEST(Exif, ThumbnailLargerThanItsDataIsRefused) {
         put_u32(at + 8, value);
         at += 12;
     }
+    return attribute;
+}
+
+// Three bytes for each of its pixels are 688 more than 2 to the 64.
+TEST(Exif, ThumbnailLargerThanItsDataIsRefused) {
+    const ExifAttribute attribute =
+        thumbnail_entries({{256, 4291250928}, {257, 2865791255}, {262, 2}, {273, 0}, {279, 1000}});
     ExifThumbnail thumbnail;
     EXPECT_EQ(getThumbnailInfo(attribute, thumbnail), kJpegBadData);
+}
+
+// Its samples are YCbCr with halved chroma, and rows per strip of 0 mean all.
+TEST(Exif, ThumbnailThatCantBeWrittenStillHasASize) {
+    const ExifAttribute attribute =
+        thumbnail_entries({{256, 16}, {257, 8}, {262, 6}, {273, 100}, {278, 0}, {279, 256}});
+    uint32_t width = 0, height = 0;
+    EXPECT_EQ(jpgExifReadThumbnailGetImageSize(attribute, &width, &height), kJpegOk);
+    EXPECT_EQ((std::array{width, height}), (std::array{16u, 8u}));
+    ExifThumbnail thumbnail;
+    ASSERT_EQ(getThumbnailInfo(attribute, thumbnail), kJpegOk);
+    Bytes pixels(16 * 8 * 3);
+    EXPECT_EQ(jpgExifReadThumbnailToRect(thumbnail, {16, 8, 48, 3, 8, pixels.data()}),
+              kJpegUnsupported);
 }
 
 }  // namespace
