@@ -317,7 +317,7 @@ void table_manipulation(RectBlock* block, uint8_t** map) {
                 break;
             case kGround:
             case kPicture:
-                if (spec_mode(Stage::kCircles)) search_grounds(c, map);
+                if (c->kind == kPicture && spec_mode(Stage::kCircles)) search_grounds(c, map);
                 table_manipulation(c, map);
                 break;
             case kFrame:
