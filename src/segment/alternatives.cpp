@@ -16,7 +16,7 @@ namespace {
 constexpr int kMostMembers = 15;
 
 CharArea* add_before(CharArea* piece) {
-    return ocrAddChar(static_cast<CharArea*>(piece->back));
+    return ocrAddChar(piece->back);
 }
 
 /// A merged piece is where the first of its members is.

@@ -198,7 +198,7 @@ void VerticalWalk::take_parts_from_rear() {
         count_--;
     }
     mark(count_);
-    previous_end_ = far(upper);
+    previous_end_ = near(upper);
     restart(upper);
 }
 

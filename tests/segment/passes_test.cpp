@@ -6,6 +6,7 @@
 #include <string>
 
 #include "segment/piece_edit.h"
+#include "segment/pitch_cutting.h"
 #include "text_page.h"
 
 namespace nuv {
@@ -79,6 +80,18 @@ TEST(Grouping, FindsCharactersBetweenWholeOnes) {
             EXPECT_EQ(found.pieces(), test.expected);
         }
     }
+}
+
+TEST(Grouping, GoesOnAboveACutFromTheRear) {
+    // The long piece is cut once, at the pitch; what is left above is a character of its own.
+    TextPage page(200, 40);
+    for (const auto& [start, size] : {std::pair{4, 30}, {46, 60}, {112, 30}})
+        page.fill({start, 5, size, 30});
+    DrawnLine found(page, 1, 30, 36);
+    CharArea* first = found.line->first_piece;
+    first->next->character_class = kClassVeryWide;
+    EXPECT_EQ(ocrvPitchFromRear(found.line, first, first->next, 6), 0);
+    EXPECT_EQ(found.pieces(), "4+30 46+30 76+30 112+30:0/0");
 }
 
 TEST(Grouping, JoinsWhatSharesACell) {
