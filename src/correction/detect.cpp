@@ -85,7 +85,7 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place) 
         if (result == kNoTextForSkew) direction = nullptr;
         if (result == 0 && *skew != kFirstFailed && contradict(*skew, second)) {
             *skew = 0.0;
-            warning = kSkewNotDecided;
+            result = warning = kSkewNotDecided;
         } else if (std::fabs(second) < std::fabs(*skew)) {
             *skew = second;
         }

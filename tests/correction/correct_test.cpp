@@ -84,6 +84,16 @@ TEST(Detect, TextAndRulesThatDisagree) {
     EXPECT_EQ(skew, 0.0);
 }
 
+TEST(Detect, MeasurementsThatContradictEachOther) {
+    TextPage page = text_page(300, -2, false);
+    const TBM image{
+        page.data.data(), page.row_bytes, page.width, page.height, 300, 300, kTypeBilevel, 0,
+        nullptr};
+    double skew = -2 * kRadian;
+    EXPECT_EQ(DocDetect(image, &skew, nullptr, true), 101);
+    EXPECT_EQ(skew, 0.0);
+}
+
 TEST(Detect, ACopyIsStraightenedWhenThePageIsToStay) {
     TextPage page = text_page(300, -2, false);
     const std::vector<uint8_t> before = page.data;
