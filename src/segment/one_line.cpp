@@ -59,7 +59,6 @@ Stretch OneLine::band(const SegStrip& strip) const {
 }
 
 int OneLine::run() {
-    area_.projected_line = nullptr;  // the new line's pieces are found in the image
     LineArea* line = nullptr;
     Stretch length{INT16_MAX, 0}, thickness{INT16_MAX, 0};
     for (int i = 0; i < area_.strip_count; i++) {
@@ -67,6 +66,7 @@ int OneLine::run() {
         const Stretch found = band(strip);
         if (found.size() == 0) continue;
         if (!line) {
+            area_.projected_line = nullptr;  // the new line's pieces are found in the image
             line = ocrAddLastLine(&area_);
             if (!line) return kSegAreaFull;
             std::fill_n(line->spans(), area_.strip_count, LineSpan{-1, -1});

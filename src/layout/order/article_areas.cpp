@@ -244,9 +244,11 @@ Leaf& nearest_area(const Leaf& node, const Rect& box) {
     return *nearest;
 }
 
-/// Moves one of the node's member lists to its areas: first what lies in one, then the rest.
+/// Moves one of the node's member lists to its areas: first what lies in one, then the rest. A
+/// simple area takes all as they come.
 void distribute(Leaf& node, List<Leaf> (Leaf::*list)()) {
-    for (const bool inside : {true, false}) {
+    const bool simple = node.head->leaf_class != LeafClass::kArticleArea;
+    for (const bool inside : {!simple, false}) {
         for (Leaf *leaf = (node.*list)().head, *next; leaf != nullptr; leaf = next) {
             next = leaf->next;
             Leaf* area = inside ? area_of(node, *leaf) : &nearest_area(node, *leaf);

@@ -35,7 +35,7 @@ std::optional<int> getCheckDir(const Leaf& a, const Leaf& b) {
 /// left of it) that spans it and doesn't reach the other piece.
 bool has_own_column(const Leaf& area, const Leaf& piece, const Leaf& other, int direction) {
     constexpr int kNear = 3;  // characters
-    const int placement = 1 - direction;
+    const int placement = direction == kVertical ? kSideBySide : kStacked;
     for (const Leaf* list : {area.text_head, area.head})
         for (const Leaf* text = list; text != nullptr; text = text->next)
             if (!ocrIsOneLine(*text, false) &&
