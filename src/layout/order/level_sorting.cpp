@@ -5,6 +5,7 @@
 // after the other. An entry's leaf is free until a group takes it.
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 
 #include "layout/order/passes.h"
 #include "layout/order/picking.h"
@@ -39,13 +40,20 @@ void gather(std::span<Leaf> table, size_t from, Group& group, Joins joins) {
         if (is_free(entry) && joins(entry)) take(entry, group);
 }
 
-/// A group of entry i and all behind it that stand beside every member.
-void gather_row(std::span<Leaf> table, size_t i, Group& group) {
+/// Whether two that share rows don't stand side by side all the same.
+bool in_one_lane(const Leaf& a, const Leaf& b) {
+    return ocrIsSameXY(a, b, kStacked, 30, Base::kSmaller);
+}
+
+/// A group of entry i and all behind it that share their rows with every member.
+template <class Joins>
+void gather_row(std::span<Leaf> table, size_t i, Group& group, Joins joins) {
     group.cut(0);
     take(table[i], group);
     gather(table, i + 1, group, [&](const Leaf& entry) {
         return std::all_of(group.begin(), group.end(), [&](const Leaf& member) {
-            return ocrIsSameXY(member, entry, kSideBySide, 50, Base::kSmaller);
+            return ocrIsSameXY(member, entry, kSideBySide, 50, Base::kSmaller) &&
+                   joins(member, entry);
         });
     });
 }
@@ -79,9 +87,7 @@ void sortSameTableNews(std::span<Leaf> row, int direction) {
         stack.cut(0);
         for (size_t j = i; j < row.size(); j++) {
             if (placed[j]) continue;
-            if (j != i && (!ocrIsSameXY(first, row[j], kStacked, 30, Base::kSmaller) ||
-                           isNearTop(first, row[j])))
-                continue;
+            if (j != i && (!in_one_lane(first, row[j]) || isNearTop(first, row[j]))) continue;
             places[stack.size()] = j;
             placed[j] = true;
             stack.add(row[j]);
@@ -162,7 +168,7 @@ void ocrSortNews(std::span<Leaf> articles) {
     int next = 0;
     for (size_t i = 0; i < articles.size(); i++) {
         if (!is_free(articles[i])) continue;
-        gather_row(articles, i, row);
+        gather_row(articles, i, row, [](const Leaf&, const Leaf&) { return true; });
         sortSameTableNews(row, direction);
         next = ocrSetLOrder(row, next);
     }
@@ -183,7 +189,8 @@ void ocrSortDangumi(std::span<Leaf> columns) {
 
     for (size_t i = 0; i < columns.size(); i++) {
         if (!is_free(columns[i])) continue;
-        gather_row(columns, i, row);
+        // Text may flow around a headline: that is read before the columns that begin below it.
+        gather_row(columns, i, row, std::not_fn(in_one_lane));
         sort_row(row, parent.direction == kVertical, false);
         next = ocrSetLOrder(row, next);
     }

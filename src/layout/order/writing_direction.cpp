@@ -2,6 +2,12 @@
 // for the sections themselves.
 #include "imageprep/writing_direction.h"
 
+#include <algorithm>
+#include <functional>
+
+#include "layout/nodes/arena.h"
+#include "layout/nodes/geometry.h"
+#include "layout/nodes/lists.h"
 #include "layout/order/reading_order.h"
 #include "layout/order/records.h"
 
@@ -23,6 +29,23 @@ bool is_doubtful(const OcrImage& image, bool in_table, int height) {
     return in_table && height >= image.resolution * 15 / 72;  // 15 points
 }
 
+/// The measured size of a text's characters. Where its lines slant or dirt joins them, the pixels
+/// show one thick run in place of many: then it is the thickness that a quarter of the lines
+/// exceed.
+int without_joined_lines(int measured, const OrderRecord& text) {
+    const auto thickness = text.direction == kVertical ? &ErectRect::width : &ErectRect::height;
+    const SectionBlock& section = *text.section;
+    const int count = count_nodes(section.line_head);
+    if (count < 2) return measured;
+    Scratch<int16_t> lengths(count, false);
+    int16_t* end = lengths.get();
+    for (const TextLine* line = section.line_head; line != nullptr; line = line->next)
+        *end++ = line->*thickness;
+    int16_t* typical = lengths.get() + count / 4;
+    std::nth_element(lengths.get(), typical, end, std::greater<>());
+    return measured > 2 * *typical ? *typical : measured;
+}
+
 }  // namespace
 
 void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int document_type) {
@@ -39,6 +62,7 @@ void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int documen
         if (record.direction == kUndecided)
             record.direction =
                 static_cast<int16_t>(decides(document_type) ? document_type : direction);
+        record.size_value = static_cast<int16_t>(without_joined_lines(record.size_value, record));
     }
 }
 

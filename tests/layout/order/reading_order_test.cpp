@@ -258,6 +258,23 @@ TEST_F(Records, LearnSizeAndDirectionFromThePixels) {
     }
 }
 
+// So they do on a slanted page.
+TEST_F(Records, TakeTheirSizeFromTheLinesWhereTheseMeet) {
+    constexpr Rect kBox{0, 399, 0, 379};
+    draw_bars(page.drawn, kBox, kHorizontal);
+    page.drawn.fill(200, 0, 203, 379);
+    SectionBlock* text = page.text(page.root, kBox);
+    text->dir = kHorizontal;
+    for (int16_t y = 0; y < 380; y += 50) {
+        TextLine* line = bm_text_line();
+        copy_rect_erect(Rect{0, 399, y, static_cast<int16_t>(y + 29)}, *line);
+        append_node(text->lines(), line);
+    }
+    const auto records = convert();
+    ocrKumiA(page.image, records, 2);
+    EXPECT_EQ(records[1].size_value, 30);
+}
+
 // The direction alone; a decided one is kept, but for larger text in tables.
 TEST_F(Records, LearnTheirDirectionAgainInTables) {
     constexpr Rect kTall{500, 649, 0, 399}, kLow{500, 649, 0, 60}, kBlank{0, 399, 600, 800};

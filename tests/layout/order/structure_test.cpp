@@ -79,6 +79,17 @@ TEST_F(PageOrder, AWideParagraphPartsTheColumns) {
     EXPECT_EQ(order(), "abwcd");
 }
 
+// Two columns flow around it.
+TEST_F(PageOrder, AHeadlineIsReadBeforeTheColumnsThatBeginBelowIt) {
+    text('h', {500, 1500, 500, 529})->kind = kTitle;
+    text('n', {600, 1400, 600, 829});
+    text('a', {100, 550, 600, 929});
+    text('b', {100, 950, 950, 2379});
+    text('c', {1450, 1900, 600, 929});
+    text('d', {1050, 1900, 950, 2379});
+    EXPECT_EQ(order(), "hnabcd");
+}
+
 TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {
     text('a', {100, 900, 100, 729});
     text('h', {100, 800, 780, 809})->kind = kTitle;

@@ -69,6 +69,17 @@ TEST(Titles, CandidatesMaySpreadOut) {
     }
 }
 
+// As letters with their dots do, but not a streak of dirt.
+TEST(Titles, ALoneCandidateNeedsMoreThanASpeck) {
+    for (const int size : {2, 6}) {
+        Column column;
+        column.nontext({100, 345, 100, 109}, kCandidate);
+        column.text({{90, 97, 102, static_cast<int16_t>(101 + size)}});
+        combine_text_title(column.container);
+        EXPECT_EQ(column.container->nt_head->kind, size == 2 ? kCandidate : kTitle);
+    }
+}
+
 TEST(Titles, TakeSmallTextBesideThem) {
     struct Case {
         const char* name;

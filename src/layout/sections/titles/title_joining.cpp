@@ -111,14 +111,17 @@ bool stands_in_line(const SectionBlock* text, const SectionBlock* title, const W
            std::abs(w.across.middle(*title) - w.across.middle(*text)) <= settings.C_SIZE / 2;
 }
 
-/// Where tables are sought, tiny text may be anything.
-bool tiny(const SectionBlock* text) {
-    return text->width <= settings.HSPOINTI || text->height <= settings.VSPOINTI;
+/// Tiny text may be anything: where tables are sought it joins no title. Elsewhere it joins one,
+/// but makes none: a streak of dirt with a speck beside it is no title.
+bool fits(const SectionBlock* text, const SectionBlock* title, Direction direction) {
+    const bool tiny = text->width <= settings.HSPOINTI || text->height <= settings.VSPOINTI;
+    if (spec_mode(Stage::kTableText)) return !tiny && text->dir == direction;
+    return !tiny || title->kind != kCandidate;
 }
 
 bool continues_row(const SectionBlock* text, SectionBlock* title, const SectionBlock* container) {
     const Settings& s = settings;
-    if (spec_mode(Stage::kTableText) && (text->dir != kHorizontal || tiny(text))) return false;
+    if (!fits(text, title, kHorizontal)) return false;
     const int gap = kColumns.distance(*text, *title);
     const int limit = std::max(std::min(int{title->height}, s.C_SIZE2), s.loose_gap);
     const bool close = gap <= limit && text->height < 3 * title->height / 2;
@@ -130,8 +133,7 @@ bool continues_row(const SectionBlock* text, SectionBlock* title, const SectionB
 
 bool continues_column(const SectionBlock* text, SectionBlock* title,
                       const SectionBlock* container) {
-    if (spec_mode(Stage::kTableText) && (text->dir != kVertical || tiny(text))) return false;
-    return text->width < 3 * title->width / 2 &&
+    return fits(text, title, kVertical) && text->width < 3 * title->width / 2 &&
            kRows.distance(*text, *title) <= std::min(int{title->width}, settings.C_SIZE3) &&
            !anything_between(text, title, container) && !cross_sec_secline(text, title, container);
 }
