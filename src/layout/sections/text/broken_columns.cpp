@@ -351,7 +351,8 @@ class BrokenColumns {
     bool same_column_by_short(const SectionBlock* n, int distance) {
         const Settings& s = settings;
         const int difference = this->difference();
-        if (w_.length(whole_) > w_.page / 2 && !gutter_in_middle() && gap_ < w_.inch &&
+        const Span both = w_.along(whole_);
+        if (both.last - both.first > w_.page / 2 && !gutter_in_middle() && gap_ < w_.inch &&
             difference > 100 && shorter() < s.C_SIZE2)
             return true;
         const int many = w_.vertical ? 4 : 5;
