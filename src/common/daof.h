@@ -198,6 +198,13 @@ void begin_daof(uint8_t* record, uint32_t entries, int width, int height, int re
 /// The link word at which the block's next item is to be chained: hand it to incDAOF as `offset`.
 uint8_t* daof_chain_end(uint8_t* record, uint8_t* entry);
 
+/// Where an entry of this kind keeps the number of its children; 0: it has none.
+int child_count_offset(uint16_t kind);
+
+/// Puts copies of a text entry behind it, as its next siblings. False, with nothing changed, when
+/// they don't fit. The entry itself must have no items yet.
+bool repeat_text_entry(uint8_t* record, uint32_t capacity, uint32_t index, uint32_t copies);
+
 /// Reserves n bytes (rounded up to 4) at the record's end and stores their offset through
 /// `offset`, at any address. Null when the record is full or n is below 1; *offset is then 0.
 uint8_t* incDAOF(uint8_t* record, uint32_t capacity, int32_t n, uint8_t* offset, bool zero);

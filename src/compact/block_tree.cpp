@@ -8,22 +8,6 @@
 namespace nuv {
 namespace {
 
-/// Where an entry of this kind keeps the number of its children; 0: it has none.
-int child_count_offset(uint16_t kind) {
-    switch (kind) {
-        case kBlockHalftone:
-        case kBlockPicture:
-            return 38;
-        case kBlockTable:
-        case kBlockGroup:
-            return 36;
-        case kBlockGround:
-            return 32;
-        default:
-            return 0;
-    }
-}
-
 uint32_t da_childnum(const uint8_t* entry) {
     const int offset = child_count_offset(entry_kind(entry));
     return offset ? get_u16(entry + offset) : 0;

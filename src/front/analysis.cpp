@@ -45,7 +45,7 @@ int analyse_by_blocks(PageImage& page, uint8_t* record, uint32_t capacity) {
                            capacity) != 0)
         return kNotPossible;
     page = std::move(result);
-    return KZ_splangDetect(page.record, record);
+    return KZ_splangDetect(page.record, record, capacity);
 }
 
 int analyse_whole(PageImage& page, const AreaRect* area, uint8_t* record, uint32_t capacity,
@@ -78,7 +78,7 @@ int KZ_spmakeBSOF(const TBM& image, const AreaRect* area, uint8_t* record, uint3
             KRJlib_ReverseBWRect(image, r.x, r.y, r.width, r.height);
         }
     }
-    return KZ_splangDetect(image, record);
+    return KZ_splangDetect(image, record, capacity);
 }
 
 int KZ_spbinaDAOF(const TBM& image, PageImage* work, const AreaRect* area, uint8_t* record,

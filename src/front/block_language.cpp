@@ -21,19 +21,19 @@ void for_each_text(uint8_t* record, Change change) {
 
 }  // namespace
 
-int KZ_splangDetect(const TBM& image, uint8_t* record) {
+int KZ_splangDetect(const TBM& image, uint8_t* record, uint32_t capacity) {
     const OcrLangSettings& languages = KZ_OCRgetinfo();
     const bool by_block = languages.euro_group && languages.asian_code;
     if (by_block && (image.type != kTypeBilevel || image.x_res != image.y_res)) return kBadArgument;
-    return KZ_langDetect(image, record);
+    return KZ_langDetect(image, record, capacity);
 }
 
-int KZ_langDetect(const TBM& image, uint8_t* record) {
+int KZ_langDetect(const TBM& image, uint8_t* record, uint32_t capacity) {
     const OcrLangSettings& languages = KZ_OCRgetinfo();
     uint16_t code = languages.euro_group ? languages.euro_group : languages.asian_code;
     if (languages.euro_group && languages.asian_code) {
         code = languages.asian_code;
-        if (EJ_SetLangAll(ocr_image(image), record) != -1) {
+        if (EJ_SetLangAll(ocr_image(image), record, capacity) != -1) {
             // The East Asian label is the Japanese engine's code.
             if (code != kCodeJapanese) {
                 for_each_text(record, [code](uint8_t* entry) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "common/daof.h"
+#include "language/mixed_block.h"
 #include "language/script.h"
 
 namespace nuv {
@@ -36,8 +37,25 @@ bool lies_in(const AreaRect& area, const OcrImage& image) {
            int64_t{area.y} + area.height <= image.height;
 }
 
+/// A block that holds paragraphs of both scripts.
+struct MixedBlock {
+    uint32_t index;  // of its entry
+    std::vector<ScriptPart> parts;
+};
+
+void split(uint8_t* record, uint32_t capacity, const MixedBlock& block) {
+    const auto count = static_cast<uint32_t>(block.parts.size());
+    if (!repeat_text_entry(record, capacity, block.index, count - 1)) return;
+    for (uint32_t i = 0; i < count; i++) {
+        uint8_t* entry = daof_entry(record, block.index + i);
+        set_entry_rect(entry, block.parts[i].area);
+        set_entry_language(entry, block.parts[i].western ? kLabelWestern : kLabelEastAsian);
+    }
+}
+
 /// Labels the blocks. False when one can't be examined.
-bool label(const OcrImage& image, const std::vector<uint8_t*>& entries) {
+bool label(const OcrImage& image, uint8_t* record, uint32_t capacity) {
+    const std::vector<uint8_t*> entries = text_entries(record);
     std::vector<uint8_t*> horizontal;
     for (uint8_t* entry : entries) {
         if (entry_direction(entry) != kTextHorizontal) continue;
@@ -47,12 +65,17 @@ bool label(const OcrImage& image, const std::vector<uint8_t*>& entries) {
     if (horizontal.empty()) return true;
 
     std::vector<ScriptVerdict> verdicts;
+    std::vector<MixedBlock> mixed;
     BlockReader reader(image);
     if (!reader.ready()) return true;  // without a look all text counts as East Asian
     for (const uint8_t* entry : horizontal) {
         std::optional<TextBlock> block = reader.read(entry_rect(entry));
         if (!block) return false;
         verdicts.push_back(script_of(*block));
+        if (!verdicts.back().by_shape) continue;
+        const auto index = static_cast<uint32_t>(entry - daof_entry(record, 0)) / kDaofEntrySize;
+        std::vector<ScriptPart> parts = parts_by_script(*block, reader);
+        if (parts.size() > 1) mixed.push_back({index, std::move(parts)});
     }
 
     // A single line is no evidence for other blocks.
@@ -72,6 +95,10 @@ bool label(const OcrImage& image, const std::vector<uint8_t*>& entries) {
                              (verdict.script == Script::kUndecided && western_page);
         if (western && !doubtful) set_entry_language(horizontal[i], kLabelWestern);
     }
+
+    // From the last on, so that the others keep their places.
+    std::for_each(mixed.rbegin(), mixed.rend(),
+                  [&](const MixedBlock& block) { split(record, capacity, block); });
     return true;
 }
 
@@ -155,11 +182,11 @@ int EJ_Detect_dirfind(const OcrImage& image, AreaRect* area, int direction, Area
     return value;
 }
 
-int EJ_SetLangAll(const OcrImage& image, uint8_t* record) {
+int EJ_SetLangAll(const OcrImage& image, uint8_t* record, uint32_t capacity) {
     if (!record || !image_fits(image)) return -1;
     try {
         EJ_SetLangInto(record, kLabelEastAsian);
-        return label(image, text_entries(record)) ? 1 : -1;
+        return label(image, record, capacity) ? 1 : -1;
     } catch (const std::bad_alloc&) {
         return -1;
     }

@@ -13,7 +13,8 @@ inline constexpr uint8_t kLabelEastAsian = 2;
 /// Writes a label into byte 36 of every text, title and caption entry of an analysis record. 1, or
 /// -1 when a block could not be examined: then every label is East Asian. Also -1, without labels,
 /// for an image that is none or whose rows or columns are above 32767 pixels.
-int EJ_SetLangAll(const OcrImage& image, uint8_t* record);
+/// A block of Latin and East Asian paragraphs becomes several, as far as the capacity allows.
+int EJ_SetLangAll(const OcrImage& image, uint8_t* record, uint32_t capacity);
 
 /// Gives all these entries one label. 1.
 int EJ_SetLangInto(uint8_t* record, uint8_t label);

@@ -234,17 +234,35 @@ bool has_many_strokes_vertical(const OcrImage& image, const CharacterBox& box) {
     return false;
 }
 
-bool has_many_strokes(const TextBlock& block) {
+/// Whether so many characters of a line have many strokes.
+bool has_many_strokes(const TextBlock& block, const TextLine& line, int characters = 1) {
     const auto many = block.vertical ? has_many_strokes_vertical : has_many_strokes_horizontal;
-    for (const TextLine& line : block.lines) {
-        if (!line.regular) continue;
-        for (const CharacterBox& box : line.boxes) {
-            if (box.shape != CharacterBox::kSmall && many(block.image, box)) {
-                return true;
-            }
-        }
+    for (const CharacterBox& box : line.boxes) {
+        if (box.shape != CharacterBox::kSmall && many(block.image, box) && --characters == 0)
+            return true;
     }
     return false;
+}
+
+bool has_many_strokes(const TextBlock& block) {
+    return std::any_of(block.lines.begin(), block.lines.end(), [&](const TextLine& line) {
+        return line.regular && has_many_strokes(block, line);
+    });
+}
+
+// ---- Single lines -------------------------------------------------------------------------------
+
+LineLook look_of(const TextBlock& block, const TextLine& line) {
+    constexpr double kWideOnAverage = 0.55, kTouching = 1.0;  // in underlined words, say
+    constexpr size_t kFewBoxes = 8;
+    if (!line.regular) return LineLook::kShort;
+    const double width = measure_widths(line).mean;
+    const bool wide = width > kWideOnAverage;
+    if (wide && width < kTouching && has_many_strokes(block, line)) return LineLook::kEastAsian;
+    if (line.boxes.size() < kFewBoxes) return LineLook::kShort;
+    // A single one may be two Latin characters that touch.
+    if (has_many_strokes(block, line, 2)) return LineLook::kMixed;
+    return line.western && !wide ? LineLook::kWestern : LineLook::kUnclear;
 }
 
 }  // namespace
@@ -269,6 +287,14 @@ ScriptVerdict script_of(TextBlock& block) {
     ScriptVerdict verdict = judge_by_profiles(block, proportions == Proportions::kSquare);
     verdict.set_aside = regular != block.lines.size();
     return verdict;
+}
+
+std::vector<LineLook> looks_of_lines(TextBlock& block) {
+    judge_by_profiles(block, false);
+    std::vector<LineLook> looks;
+    for (const TextLine& line : block.lines)
+        looks.push_back(look_of(block, line));
+    return looks;
 }
 
 }  // namespace nuv

@@ -31,4 +31,16 @@ int ej_rcode2val(const ScriptVerdict& verdict);
 /// Straightens the block's boxes, too.
 ScriptVerdict script_of(TextBlock& block);
 
+/// What a line shows by itself.
+enum class LineLook {
+    kEastAsian,  // wide characters, some of many strokes
+    kWestern,
+    kMixed,    // narrow characters, but some of many strokes
+    kUnclear,  // capitals or kana, say
+    kShort,    // too few characters, as at the end of a paragraph
+};
+
+/// The lines of a block that was examined.
+std::vector<LineLook> looks_of_lines(TextBlock& block);
+
 }  // namespace nuv

@@ -54,6 +54,52 @@ TEST(Daof, PlaceholderHoldsThePageAndOneEmptyBlock) {
     EXPECT_EQ(KZ_spmakedummyDAOF(page, record.data(), 64), -104);
 }
 
+TEST(Daof, ARepeatedEntryKeepsCountsNumbersAndItems) {
+    // A page with a text and a table, whose cell holds the text that is repeated.
+    const std::vector<uint16_t> kinds = {kBlockGround, kBlockText, kBlockTable, kBlockGround,
+                                         kBlockText,   kBlockText, kBlockTable};
+    const std::vector<uint32_t> orders = {0, 1, 2, 0, 3, 4, 5};
+    Bytes record(1000);
+    begin_daof(record.data(), 7, 100, 100, 300);
+    const auto entry = [&record](uint32_t i) { return daof_entry(record.data(), i); };
+    for (uint32_t i = 0; i < 7; i++) {
+        put_u16(entry(i), i + 1);
+        put_u16(entry(i) + 10, kinds[i]);
+        put_u16(entry(i) + 12, orders[i]);
+    }
+    put_u16(entry(0) + 32, 4);
+    put_u16(entry(2) + 36, 1);
+    put_u16(entry(3) + 32, 1);
+    for (const uint32_t table : {2u, 6u}) {
+        uint8_t* item = incDAOF(record.data(), 1000, 16, entry(table) + 24, true);
+        put_u32(item, kItemGrid);
+        uint8_t* grid = incDAOF(record.data(), 1000, 12, item + 4, true);
+        put_u32(grid, 12);
+        put_u16(grid + 4, table);
+    }
+    const uint32_t used = daof_used(record.data());
+    ASSERT_TRUE(daof_valid(record.data(), used));
+
+    const Bytes before = record;
+    EXPECT_FALSE(repeat_text_entry(record.data(), used + 95, 4, 2));
+    EXPECT_EQ(record, before);
+    ASSERT_TRUE(repeat_text_entry(record.data(), used + 96, 4, 2));
+    EXPECT_TRUE(daof_valid(record.data(), used + 96));
+    std::vector<uint32_t> new_orders;
+    for (uint32_t i = 0; i < daof_entry_count(record.data()); i++) {
+        EXPECT_EQ(get_u16(entry(i)), i + 1);
+        new_orders.push_back(get_u16(entry(i) + 12));
+    }
+    EXPECT_EQ(new_orders, (std::vector<uint32_t>{0, 1, 2, 0, 3, 4, 5, 6, 7}));
+    EXPECT_EQ(get_u16(entry(0) + 32), 4);
+    EXPECT_EQ(get_u16(entry(2) + 36), 1);
+    EXPECT_EQ(get_u16(entry(3) + 32), 3);
+    for (const uint32_t table : {2u, 8u}) {
+        const uint8_t* item = first_item(record.data(), entry(table));
+        EXPECT_EQ(get_u16(item_data(record.data(), item) + 4), table == 2 ? 2 : 6);
+    }
+}
+
 TEST(DaofValid, TakesWhatThePageMakersWrite) {
     const Bytes text = test::recognised_record();
     const Bytes compact = test::compact_record();

@@ -163,7 +163,8 @@ void analyse(const TBM& page, const AreaRect* area, uint32_t processing, int set
         return;
     if (!daof_valid(record.data(), daof_used(record.data()))) std::abort();
     const OcrImage image = ocr_image(work.record);
-    EJ_SetLangAll(image, record.data());
+    EJ_SetLangAll(image, record.data(), static_cast<uint32_t>(record.size()));
+    if (!daof_valid(record.data(), daof_used(record.data()))) std::abort();
 
     const std::unique_ptr<SegArea, decltype(&OCRSeg_FreeArea)> lines(
         OCRSeg_PrepareArea(OCRSeg_PrepareSize(0, 0, 0, 0)), OCRSeg_FreeArea);

@@ -29,6 +29,8 @@ class Record {
         put_u16(&bytes_[4], daof_entry_count(bytes_.data()) + 1u);
     }
     uint8_t* data() { return bytes_.data(); }
+    uint32_t capacity() const { return static_cast<uint32_t>(bytes_.size()); }
+    void make_room(uint32_t entries) { bytes_.resize(bytes_.size() + entries * kDaofEntrySize); }
     std::vector<int> labels() {
         std::vector<int> out;
         for (uint32_t i = 0; i < daof_entry_count(data()); i++)
@@ -45,7 +47,7 @@ std::vector<int> labels_of(const std::vector<Paragraph>& paragraphs, double slop
     Record record;
     for (const Paragraph& paragraph : paragraphs)
         record.add(page.add(paragraph), paragraph.vertical ? kVertical : kHorizontal);
-    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data()), 1);
+    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data(), record.capacity()), 1);
     return record.labels();
 }
 
@@ -74,6 +76,47 @@ TEST(Labels, ScriptsOfAMixedPage) {
     }
 }
 
+TEST(Labels, ParagraphsOfTwoScriptsInOneBlockArePartedWhereTheLinesTell) {
+    struct Case {
+        std::vector<Paragraph> paragraphs;
+        std::vector<int> labels;
+    };
+    const Paragraph korean{"Korean"}, katakana{"Katakana"};
+    for (const double slope : {0.0, 0.0175}) {
+        for (const Case& c : {
+                 Case{{kEnglish, kJapanese, {"English", 3}, korean}, {1, 2, 1, 2}},
+                 Case{{kJapanese, kEnglish}, {2, 1}},
+                 Case{{kJapanese, {"English", 2}, kJapanese, {"English", 1}}, {2}},
+                 Case{{kJapanese, katakana, kJapanese}, {2}},
+                 Case{{kEnglish, {"Japanese", 1}, kEnglish}, {2}},
+             }) {
+            TypesetPage page(2600, slope);
+            std::vector<AreaRect> areas;
+            AreaRect block{};
+            for (const Paragraph& paragraph : c.paragraphs) {
+                areas.push_back(page.add(paragraph));
+                const AreaRect& last = areas.back();
+                if (areas.size() == 1) block = last;
+                block.width = std::max(block.width, last.x + last.width - block.x);
+                block.height = last.y + last.height - block.y;
+            }
+            Record record;
+            record.add(block, kHorizontal);
+            const uint32_t whole = record.capacity();
+            record.make_room(3);
+            EXPECT_EQ(EJ_SetLangAll(page.image(), record.data(), whole), 1);
+            EXPECT_EQ(record.labels(), (std::vector{2}));
+            EXPECT_EQ(EJ_SetLangAll(page.image(), record.data(), record.capacity()), 1);
+            ASSERT_EQ(record.labels(), c.labels);
+            for (uint32_t i = 0; c.labels.size() > 1 && i < c.labels.size(); i++) {
+                const AreaRect part = entry_rect(daof_entry(record.data(), i));
+                EXPECT_EQ(part.y, areas[i].y);
+                EXPECT_EQ(part.height, areas[i].height);
+            }
+        }
+    }
+}
+
 // Lines of two letters show no profile.
 TEST(Labels, UndecidedBlocksFollowThePage) {
     const Paragraph undecided{"English", 2, 50};
@@ -97,7 +140,7 @@ TEST(Labels, ASingleLineAmongOthersIsEastAsian) {
     record.add(area, kHorizontal);
     area.height += 40;
     record.add(area, kHorizontal);
-    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data()), 1);
+    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data(), record.capacity()), 1);
     EXPECT_EQ(record.labels(), (std::vector{1, 2}));
 }
 
@@ -105,10 +148,10 @@ TEST(Labels, OnlyTextIsLabelled) {
     TypesetPage page(600);
     const AreaRect area = page.add(kEnglish);
     Record record;
-    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data()), 1);
+    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data(), record.capacity()), 1);
     for (const uint16_t kind : {kBlockTitle, kBlockCaption, uint16_t{7}, kBlockOtherText})
         record.add(area, kHorizontal, kind);
-    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data()), 1);
+    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data(), record.capacity()), 1);
     EXPECT_EQ(record.labels(), (std::vector{1, 1, 0, 0}));
 }
 
@@ -118,7 +161,7 @@ TEST(Labels, ABlockPastTheImageMakesAllEastAsian) {
     record.add(page.add(kEnglish), kHorizontal);
     record.add({TypesetPage::kWidth - 99, 10, 100, 50}, kHorizontal);
     record.add({0, 0, 10, 10}, kHorizontal, 7);
-    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data()), -1);
+    EXPECT_EQ(EJ_SetLangAll(page.image(), record.data(), record.capacity()), -1);
     EXPECT_EQ(record.labels(), (std::vector{2, 2, 0}));
 }
 
@@ -129,14 +172,14 @@ TEST(Labels, RefusesOtherImages) {
     const auto refuse = [&](auto change) {
         OcrImage image = page.image();
         change(image);
-        EXPECT_EQ(EJ_SetLangAll(image, record.data()), -1);
+        EXPECT_EQ(EJ_SetLangAll(image, record.data(), record.capacity()), -1);
     };
     refuse([](OcrImage& image) { image.data = nullptr; });
     refuse([](OcrImage& image) { image.resolution = 0; });
     refuse([](OcrImage& image) { image.width = 8 * image.bytes_per_line + 1; });
     refuse([](OcrImage& image) { image.bytes_per_line = 4096; });
     refuse([](OcrImage& image) { image.height = 32768; });
-    EXPECT_EQ(EJ_SetLangAll(page.image(), nullptr), -1);
+    EXPECT_EQ(EJ_SetLangAll(page.image(), nullptr, 0), -1);
     EXPECT_EQ(record.labels(), (std::vector{0}));
 }
 
