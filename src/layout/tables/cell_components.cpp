@@ -209,13 +209,15 @@ void build_outline(RectBlock* cell, const WhiteArea* white, uint8_t** map) {
 
 // ---- thin long runs
 
-/// Whether a run is part of a horizontal rule: most of its columns hold little more than it.
+/// Whether a run is part of a horizontal rule: most of its columns hold little more than it. Small
+/// print, whose letters touch on the map, is hardly higher than a thick rule.
 bool is_rule(const RectBlock* cell, RunPair run) {
     const int length = run_length(run);
     if (length <= 3 * settings.mid_h) return false;
+    const int thickest = std::min(settings.VSPOINTI, settings.mid_h / 2);
     const RunPair* columns = cell->col_runs->pairs() - cell->x0;
     const auto thin = std::count_if(columns + run.start, columns + run.end + 1,
-                                    [](RunPair c) { return run_length(c) <= settings.VSPOINTI; });
+                                    [=](RunPair c) { return run_length(c) <= thickest; });
     return thin > 2 * length / 3;
 }
 

@@ -27,6 +27,8 @@ enum DotClass : int16_t {
 };
 /// RectBlock::dot_lone of a few dots beside text, such as the dot of an i.
 constexpr int16_t kBesideText = -1;
+/// And of a dot with text on both sides, such as a decimal point. It is no part of a line.
+constexpr int16_t kWithinText = -2;
 
 /// LineGap::kind of a record: this bit, and those of the lines that it may be a dot of. The bit
 /// tells records from the separators in the same list.
@@ -35,6 +37,7 @@ constexpr int kDotRecord = 0x40, kOfRow = 1, kOfColumn = 2;
 // ---- the dots of one cell
 
 void record_dot(const RectBlock* dot, RectBlock* cell) {
+    if (dot->dot_lone == kWithinText) return;
     const int lines = dot->dot_class >= kCrossDot ? -dot->dot_class : 0;
     new_linegap(*dot, kDotRecord | lines, cell);
 }
@@ -97,6 +100,7 @@ class DotGrouping {
             for (RectBlock** dot = p; dot != end; dot++) {
                 (*dot)->dot_class = kColumnDot;
                 if (lone) (*dot)->dot_lone = kBesideText;
+                if (end - p < kFew && is_within_text(*dot)) (*dot)->dot_lone = kWithinText;
             }
         }
     }
@@ -111,7 +115,7 @@ class DotGrouping {
             end = p + 1;
             if ((*p)->dot_class <= kCrossDot) continue;
             end = group_end(p, kRows);
-            if (end - p == 1 &&
+            if (end - p == 1 && (*p)->dot_lone != kWithinText &&
                 any_tall([&](const RectBlock* o) { return kColumns.meet(**p, *o); }))
                 (*p)->dot_lone = kBesideText;
             for (RectBlock** dot = p; dot != end; dot++)
@@ -120,6 +124,23 @@ class DotGrouping {
     }
 
   private:
+    /// Whether higher blocks stand close on both sides or, beside a stroke, right next to it. Narrow
+    /// digits are candidates themselves.
+    bool is_within_text(const RectBlock* dot) {
+        const bool stroke = dot->height > settings.VSPOINTI;
+        const int near = stroke ? text_height_ / 2 : text_height_ - 1;
+        bool left = false, right = false;
+        const auto look = [&](const RectBlock* o) {
+            if (o == dot || o->height <= settings.VSPOINTI || !kRows.meet(*dot, *o) ||
+                white_between(*dot, *o) > near)
+                return;
+            left |= o->x0 < dot->x0;
+            right |= o->x1 > dot->x1;
+        };
+        std::for_each(begin(), dots_end(), look);
+        std::for_each(begin() + room_ - others_, begin() + room_, look);
+        return stroke ? left || right : left && right;
+    }
     static int white_between(const Rect& a, const Rect& b) {
         return std::max(a.x0, b.x0) - std::min(a.x1, b.x1) - 1;
     }
@@ -217,6 +238,22 @@ void add_component(RectBlock* component, RectBlock* cell) {
         return;
     }
     add_text(component, cell);
+}
+
+/// Whether pieces that would all go as dots and strokes are letters of small print: one is higher
+/// than a dot, and has another close beside it.
+bool has_letter(const RectBlock* pieces, int text_height) {
+    for (const RectBlock* a = pieces; a != nullptr; a = a->next)
+        for (const RectBlock* b = pieces; b != nullptr && a->height > settings.VSPOINTI; b = b->next)
+            if (a != b && kRows.meet(*a, *b) && kColumns.distance(*a, *b) <= text_height) return true;
+    return false;
+}
+
+void keep_pieces(RectBlock* pieces, RectBlock* cell) {
+    for (RectBlock *p = pieces, *next; p != nullptr; p = next) {
+        next = p->next;
+        if (p->dot_class != kTooLarge) add_component(p, cell);
+    }
 }
 
 /// Enters a stroke or a dot as a separator of the cell; whether it is text all the same.
@@ -442,6 +479,8 @@ void b5_prepare_dotline(RectBlock* cell, RectBlock* components, int text_height)
         }
         add_component(c, cell);
     }
+    if (cell->text_head == nullptr && cell->nt_head == nullptr && has_letter(components, text_height))
+        keep_pieces(components, cell);
 }
 
 void check_text_cc(RectBlock* cell, RectBlock* components, int text_height) {
