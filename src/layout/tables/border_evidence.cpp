@@ -42,8 +42,8 @@ void mark_part_edges(const CellMatrix& matrix) {
 void mark_dotted_line(const TableFormContext& form, const BoundaryList& lines,
                       const LineGap& dots) {
     const BoundaryList& points = form.crossing(lines);
-    const int position = lines.across().middle(dots);
-    const int from = lines.start(dots), to = lines.end(dots);
+    const int position = (lines.near(dots) + lines.far(dots)) / 2;
+    const int from = points.near(dots), to = points.far(dots);
 
     int idx = boundary_from(lines, position);
     if (idx == lines.count) return;

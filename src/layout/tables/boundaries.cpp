@@ -133,7 +133,7 @@ void add_after(BoundaryList& list, int boundary, RectBlock* part) {
 void rl_dotline(BoundaryList& list, const RectBlock* table) {
     for (const LineGap* gap = table->gap_head; gap != nullptr; gap = gap->next)
         if (is_dotted_line(gap, list.columns))
-            rl_entry(list, list.across().middle(*gap), nullptr, nullptr);
+            rl_entry(list, (list.near(*gap) + list.far(*gap)) / 2, nullptr, nullptr);
 }
 
 bool rl_dsepws(BoundaryList& list, const WhiteArea* white) {
@@ -154,9 +154,9 @@ int rl_getpoint(const BoundaryList& list, int i) {
     int low = a, high = b;
     // The contents of the parts in between stay on their side.
     for (const RectBlock* p = list.before[i + 1]; p != nullptr; p = p->prev)
-        if ((p->kind & kPartGround) == 0) low = std::max<int>(low, list.far(*p));
+        if ((p->kind & kPartGround) == 0) low = std::max(low, list.far(*p));
     for (const RectBlock* p = list.after[i]; p != nullptr; p = p->next)
-        if ((p->kind & kPartGround) == 0) high = std::min<int>(high, list.near(*p));
+        if ((p->kind & kPartGround) == 0) high = std::min(high, list.near(*p));
     if (high - low > 1) {
         high--;
         low++;

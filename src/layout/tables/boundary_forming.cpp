@@ -40,7 +40,7 @@ double measured_skew(const BoundaryList& list, int n) {
         int parts = 0, outermost = -1;
         for (const RectBlock* p = list.before[k]; p != nullptr; p = p->prev, parts++)
             if ((p->white_head->edges & list.far_edge()) == 0)
-                outermost = std::max<int>(outermost, list.far(*p->white_head));
+                outermost = std::max(outermost, list.far(*p->white_head));
         if (parts <= kFewParts) continue;
         for (const RectBlock* p = list.before[k]; p != nullptr; p = p->prev) {
             if ((p->white_head->edges & list.far_edge()) != 0) continue;

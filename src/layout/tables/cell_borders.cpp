@@ -115,8 +115,10 @@ int combine_along(TableFormContext& form, const BoundaryList& list) {
 // ---- contents of the parts without a place
 
 void cblk_dists(int kind, TableFormContext& form, RectBlock* block) {
-    for (int row = 1; row <= form.matrix.nrows && form.rows.pos[row - 1] <= block->y1; row++)
-        for (int col = 1; col <= form.matrix.ncols && form.cols.pos[col - 1] <= block->x1; col++) {
+    for (int row = 1; row <= form.matrix.nrows && form.rows.pos[row - 1] <= form.rows.far(*block);
+         row++)
+        for (int col = 1;
+             col <= form.matrix.ncols && form.cols.pos[col - 1] <= form.cols.far(*block); col++) {
             RectBlock* part = form.matrix.at(row, col).parts;
             if (part == nullptr) continue;
             if (!starts_at(part, row, col)) {

@@ -52,6 +52,16 @@ void each_content_element(const CellMatrix& matrix, const RectBlock* part, Visit
             visit(matrix.at(row, col));
 }
 
+/// Where the boundaries around a range of the grid lie on the map, at the middle of each side.
+Rect lines_around(const TableFormContext& form, int col0, int row0, int col1, int row1) {
+    const BoundaryList &cols = form.cols, &rows = form.rows;
+    const int x = (cols.pos[col0 - 1] + cols.pos[col1]) / 2;
+    const int y = (rows.pos[row0 - 1] + rows.pos[row1]) / 2;
+    return {
+        static_cast<int16_t>(cols.on_map(col0 - 1, y)), static_cast<int16_t>(cols.on_map(col1, y)),
+        static_cast<int16_t>(rows.on_map(row0 - 1, x)), static_cast<int16_t>(rows.on_map(row1, x))};
+}
+
 }  // namespace
 
 void mat_celldiv1(TableFormContext& form) {
@@ -103,12 +113,12 @@ void mat_flatten(TableFormContext& form, RectBlock* chain) {
 }
 
 void mat_addempty(TableFormContext& form) {
-    const int16_t *x = form.cols.pos, *y = form.rows.pos;
     for (int row = 1; row <= form.matrix.nrows; row++)
         for (int col = 1; col <= form.matrix.ncols; col++) {
             RectBlock*& parts = form.matrix.at(row, col).parts;
             if (parts != nullptr) continue;
-            RectBlock* part = cell_make_s(x[col - 1], y[row - 1], x[col], y[row]);
+            const Rect r = lines_around(form, col, row, col, row);
+            RectBlock* part = cell_make_s(r.x0, r.y0, r.x1, r.y1);
             cell_set_ci(part, col, row, col, row);
             cell_set_bi(part, col, row, col, row);
             part->kind = kPartEmpty | kPartGround;
@@ -117,16 +127,17 @@ void mat_addempty(TableFormContext& form) {
 }
 
 void mat_fixcord(TableFormContext& form) {
-    const int16_t *x = form.cols.pos, *y = form.rows.pos;
     for (int row = 1; row <= form.matrix.nrows; row++)
         for (int col = 1; col <= form.matrix.ncols; col++) {
             const RectBlock* part = form.matrix.at(row, col).parts;
             if (!starts_at(part, row, col)) continue;
             WhiteArea& white = *part->white_head;
-            white.x0 = static_cast<int16_t>(x[white.saved_x0 - 1] + 1);
-            white.x1 = static_cast<int16_t>(x[white.saved_x1] - 1);
-            white.y0 = static_cast<int16_t>(y[white.saved_y0 - 1] + 1);
-            white.y1 = static_cast<int16_t>(y[white.saved_y1] - 1);
+            const Rect r =
+                lines_around(form, white.saved_x0, white.saved_y0, white.saved_x1, white.saved_y1);
+            white.x0 = static_cast<int16_t>(r.x0 + 1);
+            white.x1 = static_cast<int16_t>(r.x1 - 1);
+            white.y0 = static_cast<int16_t>(r.y0 + 1);
+            white.y1 = static_cast<int16_t>(r.y1 - 1);
             white.set_size();
         }
 }

@@ -62,16 +62,6 @@ RectBlock* cell_duplicate(const RectBlock* part) {
     return copy;
 }
 
-/// Whether a half of a cut part should keep a text as large as a letter though its ink doesn't
-/// reach inside: the half is too thin to have an inside, or the text lies past one of its ends
-/// along the boundary. Both happen in slanted tables, whose rows and columns drift off the grid.
-bool keeps_letter(const BoundaryList& list, const RectBlock* text, const Rect& inside) {
-    if (text->width <= settings.HSPOINTI || text->height <= settings.VSPOINTI) return false;
-    if (inside.x1 <= inside.x0 || inside.y1 <= inside.y0) return true;
-    return list.near(inside) < list.far(*text) && list.near(*text) < list.far(inside) &&
-           (list.end(*text) <= list.start(inside) || list.end(inside) <= list.start(*text));
-}
-
 /// Empties a list; its nodes stay linked.
 RectBlock* take_all(List<RectBlock> list) {
     RectBlock* head = list.head;
@@ -166,12 +156,13 @@ RectBlock* cell_division(const BoundaryList& list, RectBlock* part, int idx) {
     cell_chk_empty(part);
 
     const int position = list.pos[idx];
+    const int on_map = list.on_map(idx, list.along().middle(*part->white_head));
     RectBlock* behind = cell_duplicate(part);
     behind->serial = static_cast<uint16_t>(idx * 100 + part->serial);
-    list.near(*behind->white_head) = static_cast<int16_t>(position + 1);
+    behind->white_head->*list.across().first = static_cast<int16_t>(on_map + 1);
     list.first_cell(*behind->white_head) = static_cast<int16_t>(idx + 1);
     behind->white_head->set_size();
-    list.far(*part->white_head) = static_cast<int16_t>(position - 1);
+    part->white_head->*list.across().last = static_cast<int16_t>(on_map - 1);
     list.last_cell(*part->white_head) = static_cast<int16_t>(idx);
     part->white_head->set_size();
 
@@ -181,7 +172,6 @@ RectBlock* cell_division(const BoundaryList& list, RectBlock* part, int idx) {
     const auto share_out = [&](int kind, RectBlock* blocks) {
         for (RectBlock *b = blocks, *next; b != nullptr; b = next) {
             next = b->next;
-            const int texts_before = part->text_count + behind->text_count;
             if (list.far(*b) < position) {
                 if (list.near(*b) < position - ruling) cell_append_cc_inside(kind, b, part, inside);
             } else if (position < list.near(*b)) {
@@ -191,10 +181,6 @@ RectBlock* cell_division(const BoundaryList& list, RectBlock* part, int idx) {
                 cell_clip_cc_inside(kind, b, part, inside);
                 cell_clip_cc_inside(kind, b, behind, inside_behind);
             }
-            if (kind != 1 || part->text_count + behind->text_count != texts_before) continue;
-            const bool first = list.across().middle(*b) < position;
-            if (keeps_letter(list, b, first ? inside : inside_behind))
-                cell_append_cc(kind, b, first ? part : behind);
         }
     };
     share_out(1, texts);

@@ -124,8 +124,8 @@ class DotGrouping {
     }
 
   private:
-    /// Whether higher blocks stand close on both sides or, beside a stroke, right next to it. Narrow
-    /// digits are candidates themselves.
+    /// Whether higher blocks stand close on both sides or, beside a stroke, right next to it.
+    /// Narrow digits are candidates themselves.
     bool is_within_text(const RectBlock* dot) {
         const bool stroke = dot->height > settings.VSPOINTI;
         const int near = stroke ? text_height_ / 2 : text_height_ - 1;
@@ -244,8 +244,10 @@ void add_component(RectBlock* component, RectBlock* cell) {
 /// than a dot, and has another close beside it.
 bool has_letter(const RectBlock* pieces, int text_height) {
     for (const RectBlock* a = pieces; a != nullptr; a = a->next)
-        for (const RectBlock* b = pieces; b != nullptr && a->height > settings.VSPOINTI; b = b->next)
-            if (a != b && kRows.meet(*a, *b) && kColumns.distance(*a, *b) <= text_height) return true;
+        for (const RectBlock* b = pieces; b != nullptr && a->height > settings.VSPOINTI;
+             b = b->next)
+            if (a != b && kRows.meet(*a, *b) && kColumns.distance(*a, *b) <= text_height)
+                return true;
     return false;
 }
 
@@ -479,7 +481,8 @@ void b5_prepare_dotline(RectBlock* cell, RectBlock* components, int text_height)
         }
         add_component(c, cell);
     }
-    if (cell->text_head == nullptr && cell->nt_head == nullptr && has_letter(components, text_height))
+    if (cell->text_head == nullptr && cell->nt_head == nullptr &&
+        has_letter(components, text_height))
         keep_pieces(components, cell);
 }
 

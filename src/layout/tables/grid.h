@@ -14,9 +14,11 @@
 
 #include <cstdint>
 
+#include "layout/nodes/arena.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/nodes.h"
 #include "layout/nodes/settings.h"
+#include "layout/tables/slant.h"
 
 namespace nuv::layout {
 
@@ -107,6 +109,7 @@ struct BoundaryList {
     int tolerance;        // boundaries closer than this are one
     uint32_t mode;        // FormMode
     uint16_t filter[20];  // weight of ink by its distance from the boundary, in eighths
+    Slant slant;          // positions are those that a turned table has upright
 
     int last() const { return count - 1; }
     /// From the first boundary to the last, both included.
@@ -115,10 +118,12 @@ struct BoundaryList {
     // Rectangles, of blocks and of white areas alike.
     const Axis& across() const { return columns ? kColumns : kRows; }
     const Axis& along() const { return columns ? kRows : kColumns; }
-    int16_t near(const Rect& r) const { return r.*across().first; }
-    int16_t& near(Rect& r) const { return r.*across().first; }
-    int16_t far(const Rect& r) const { return r.*across().last; }
-    int16_t& far(Rect& r) const { return r.*across().last; }
+    int near(const Rect& r) const { return slant.upright(r).*across().first; }
+    int far(const Rect& r) const { return slant.upright(r).*across().last; }
+    /// Where a boundary lies on the page map, at a point along it.
+    int on_map(int boundary, int at) const {
+        return pos[boundary] + (columns ? slant.shift(at) : slant.fall(at));
+    }
     int16_t start(const Rect& r) const { return r.*along().first; }
     int16_t end(const Rect& r) const { return r.*along().last; }
 
@@ -294,6 +299,17 @@ void mat_bd2cbd(TableFormContext& form);
 int mat_combine(TableFormContext& form);
 /// Shares the contents of the side parts out.
 void mat_distblks(TableFormContext& form);
+/// The table's texts as they were before the analysis.
+class KeptTexts {
+  public:
+    explicit KeptTexts(const RectBlock* table);
+    /// Gives those that are in no cell any more to the one where they lie.
+    void return_lost(const TableFormContext& form);
+
+  private:
+    int count_;
+    Scratch<RectBlock*> texts_;
+};
 /// Makes the cells the table's children, and gives it its grid.
 void mat_finalize(TableFormContext& form);
 

@@ -59,14 +59,17 @@ void ovc_bdset(const TableFormContext& form, const BoundaryList& list, const Rec
     for (int t = 1; t < other.count; t++) {
         // The ends of the segment belong to the lines that cross there.
         const int end = std::min((other.pos[t] - other.pos[t - 1]) / 6, other.point());
-        const int a0 = other.pos[t - 1] + end, a1 = other.pos[t] - end;
+        const int middle = (other.pos[t] + other.pos[t - 1]) / 2;
         for (int i = 0; i < list.count; i++) {
-            const int at = list.pos[i];
+            const int at = list.on_map(i, middle);
+            const int a0 = other.on_map(t - 1, at) + end, a1 = other.on_map(t, at) - end;
             const bool before =
-                i > 0 && ink(a0, a1, std::max(at - list.font05(), (list.pos[i - 1] + at) / 2), at);
-            if (before ||
-                (i < list.last() &&
-                 ink(a0, a1, at, std::min((at + list.pos[i + 1]) / 2, at + list.font05()))))
+                i > 0 &&
+                ink(a0, a1, std::max(at - list.font05(), (list.on_map(i - 1, middle) + at) / 2),
+                    at);
+            if (before || (i < list.last() && ink(a0, a1, at,
+                                                  std::min((at + list.on_map(i + 1, middle)) / 2,
+                                                           at + list.font05()))))
                 form.matrix.border(list, i, t) = kCrossed;
         }
     }

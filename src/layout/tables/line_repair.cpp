@@ -82,8 +82,9 @@ bool content_near_side(const TableFormContext& form, const BoundaryList& lines, 
     if (part != nullptr && part->white_head->edges != kAllEdges) return true;
 
     // Otherwise ink of the table itself counts, in a strip along the side.
-    const int near = lines.pos[i - 1], far = lines.pos[i];
-    const int start = points.pos[t - 1], end = points.pos[t];
+    const int middle = (points.pos[t - 1] + points.pos[t]) / 2;
+    const int near = lines.on_map(i - 1, middle), far = lines.on_map(i, middle);
+    const int start = points.on_map(t - 1, near), end = points.on_map(t, near);
     const int depth = std::min(lines.tolerance, (far - near + 1) / 2);
     const int margin = end - start + 1 > 2 * points.point() ? points.point() : 0;
     Rect strip;

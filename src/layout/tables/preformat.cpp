@@ -97,17 +97,26 @@ void init_cpform(TableFormContext& form, ChildrenKept& children) {
 
 // ---- the analysis
 
+Slant slant_of(const TableFormContext& form) {
+    Scratch<Rect> cells(form.part_count, false);
+    for (int i = 0; i < form.part_count; i++)
+        cells[i] = *form.parts[i]->white_head;
+    return find_slant(*form.table, cells.get(), form.part_count);
+}
+
 bool form_grid(TableFormContext& form) {
     constexpr int kMostBoundaries = 127, kMostTogether = 128;
+    const Slant slant = slant_of(form);
     for (BoundaryList* list : {&form.rows, &form.cols}) {
         rl_init(*list, list == &form.cols, form.mode);
+        list->slant = slant;
         if (rl_form(*list, form.table, form.parts, form.part_count) < 0) return false;
     }
     return form.cols.count <= kMostBoundaries && form.rows.count <= kMostBoundaries &&
            form.cols.count + form.rows.count <= kMostTogether;
 }
 
-void fit_parts(TableFormContext& form) {
+void fit_parts(TableFormContext& form, KeptTexts& texts) {
     mat_start(form);
     mat_setbd(form);
     mat_fixcord(form);
@@ -120,6 +129,7 @@ void fit_parts(TableFormContext& form) {
     }
     mat_fixcord(form);
     mat_distblks(form);
+    texts.return_lost(form);
     mat_finalize(form);
 }
 
@@ -129,6 +139,7 @@ void table_preformat(RectBlock* table, RectBlock* parent, uint8_t** map) {
     b5_div_white(table, map, mode);
 
     ChildrenKept children(table);
+    KeptTexts texts(table);
     TableFormContext form{};
     form.map = map;
     form.table = table;
@@ -136,7 +147,7 @@ void table_preformat(RectBlock* table, RectBlock* parent, uint8_t** map) {
     form.mode = mode;
     init_cpform(form, children);
     if (form_grid(form)) {
-        fit_parts(form);
+        fit_parts(form, texts);
     } else {
         children.put_back();
         table_to_frame(table);

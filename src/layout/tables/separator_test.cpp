@@ -85,16 +85,20 @@ class SeparatorTest {
           along_(form.crossing(lines)),
           idx_(idx),
           dotted_(dotted),
-          position_(lines.pos[idx]),
-          run_{along_.pos[from - 1], along_.pos[to]},
+          middle_((along_.pos[from - 1] + along_.pos[to]) / 2),
+          position_(lines.on_map(idx, middle_)),
+          run_{std::max(along_.on_map(from - 1, position_), 0),
+               std::min(along_.on_map(to, position_), page_end(along_))},
           length_(run_.length()),
           gap_(lines.gap_width[idx] < 3 ? 2 : lines.gap_width[idx]),
           drift_(std::abs(drift(along_.extent()))),
           shift_(drift(along_.pos[(from + to) / 2] - along_.pos[0] + 1)),
-          error_(std::max(length_ / 100, std::abs(drift(length_)))) {}
+          error_(std::max({length_ / 100, std::abs(drift(length_)),
+                           std::abs(lines.slant.slope) * length_ / 10000})) {}
 
     uint16_t evidence() {
         const Range outer = outer_window();
+        if (run_.empty()) return 0;
         constexpr int kReach = 19;  // the last distance with a weight
         const int reach = (drift_ + lines_.point() + error_) / 2 + gap_;
         Range window = {std::max(position_ - std::min(reach - shift_, kReach), outer.first),
@@ -135,13 +139,18 @@ class SeparatorTest {
     int drift(int length) const { return static_cast<int>(int64_t{lines_.skew} * length / 10000); }
     bool is_long() const { return length_ > 4 * along_.short_limit; }
 
+    static int page_end(const BoundaryList& list) {
+        return (list.columns ? settings.IMAGE_WIDTH : settings.IMAGE_HEIGHT) - 1;
+    }
+
     /// Up to the middle between this boundary and its neighbours.
     Range outer_window() const {
-        const int limit = (lines_.columns ? settings.IMAGE_WIDTH : settings.IMAGE_HEIGHT) - 1;
         const int font = lines_.font05();
-        return {idx_ >= 1 ? (lines_.pos[idx_ - 1] + position_) / 2 : std::max(position_ - font, 0),
-                idx_ < lines_.last() ? (lines_.pos[idx_ + 1] + position_) / 2
-                                     : std::min(position_ + font, limit)};
+        const int before =
+            idx_ >= 1 ? (lines_.on_map(idx_ - 1, middle_) + position_) / 2 : position_ - font;
+        const int after = idx_ < lines_.last() ? (lines_.on_map(idx_ + 1, middle_) + position_) / 2
+                                               : position_ + font;
+        return {std::max(before, 0), std::min(after, page_end(lines_))};
     }
 
     /// Black pixels at a position across; the run's last pixel doesn't count.
@@ -169,8 +178,8 @@ class SeparatorTest {
     bool dotted_line_runs(Range range) const {
         int covered = 0;
         for (const LineGap* gap = form_.table->gap_head; gap != nullptr; gap = gap->next) {
-            if (!is_dotted_line(gap, lines_.columns) || range.first > lines_.far(*gap) ||
-                lines_.near(*gap) > range.last)
+            if (!is_dotted_line(gap, lines_.columns) || range.first > gap->*lines_.across().last ||
+                gap->*lines_.across().first > range.last)
                 continue;
             covered += std::max(std::min<int>(lines_.end(*gap), run_.last) -
                                     std::max<int>(lines_.start(*gap), run_.first),
@@ -199,8 +208,8 @@ class SeparatorTest {
             constexpr int kFaint = 24;
             crossed = drift_ == 0 && is_long() && bottom <= kFaint;
             if (!crossed)
-                off = (idx_ == 0 && left < lines_.near(*form_.table)) ||
-                      (idx_ == lines_.last() && right > lines_.far(*form_.table));
+                off = (idx_ == 0 && left < form_.table->*lines_.across().first) ||
+                      (idx_ == lines_.last() && right > form_.table->*lines_.across().last);
         }
 
         int word = (top > 39) + (top > 65) + (top > 79);
@@ -223,7 +232,8 @@ class SeparatorTest {
     const TableFormContext& form_;
     const BoundaryList &lines_, &along_;
     int idx_, dotted_;
-    int position_;
+    int middle_;    // of the run
+    int position_;  // of the boundary there
     Range run_;
     int length_, gap_;
     int drift_;  // of the boundary over the whole table

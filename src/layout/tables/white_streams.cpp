@@ -10,6 +10,7 @@
 
 #include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
+#include "layout/tables/slant.h"
 #include "layout/tables/tables.h"
 #include "layout/tables/whites.h"
 
@@ -239,9 +240,23 @@ int count_after(RectBlock* block, const Way& way, bool check_edges) {
     return check_edges && uneven ? -1 : count;
 }
 
+/// The cells of a turned table stand in rows and columns once they are turned back.
+void turn_upright(RectBlock* block) {
+    const int count = count_white(block->white_head);
+    Scratch<Rect> cells(count, false);
+    int n = 0;
+    for (const WhiteArea* w = block->white_head; w != nullptr; w = w->next)
+        cells[n++] = {w->saved_x0, w->saved_x1, w->saved_y0, w->saved_y1};
+    const Slant slant = find_slant(*block, cells.get(), count);
+    n = 0;
+    for (WhiteArea* w = block->white_head; w != nullptr; w = w->next)
+        save_rectangle(w, slant.upright(cells[n++]));
+}
+
 }  // namespace
 
 int if_table(RectBlock* block) {
+    if (!without_grids()) turn_upright(block);
     const int fewest = spec_mode(Stage::kSingleCells) ? 1 : spec_mode(Stage::kSmallTables) ? 2 : 4;
     comb_full_overlap_white(block);
     const int expected = spec_mode(Stage::kSingleCells)   ? 2

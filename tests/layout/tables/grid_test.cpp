@@ -274,8 +274,7 @@ TEST(CellDivision, SharesTheContentsOut) {
     EXPECT_EQ(behind->white_head->saved_x0, 2);
 }
 
-// In a slanted table text lies off the row that its part was given.
-TEST(CellDivision, KeepsTextBesideTheRow) {
+TEST(Grid, TextOnABorderGoesWhereItsMiddleLies) {
     DrawnPage page(800, 800, 300);
     OpenedPage opened(page);
     Grid grid(2, 1, 100);
@@ -283,9 +282,15 @@ TEST(CellDivision, KeepsTextBesideTheRow) {
     part->white_head->y1 = 50;
     cell_append_cc(1, new_text(rect(120, 49, 160, 70)), part);
     cell_append_cc(1, new_text(rect(20, 49, 60, 50)), part);  // a rest of the ruling
-    RectBlock* behind = cell_division(grid.form.cols, part, 1);
+    append_node(grid.form.table->nontexts(), part);
+    KeptTexts texts(grid.form.table);
+    grid.start();
+    grid.form.matrix.vbd(1, 1) = kRuled;
+    mat_celldiv1(grid.form);
     EXPECT_EQ(part->text_count, 0);
-    EXPECT_EQ(behind->text_count, 1);
+    texts.return_lost(grid.form);
+    EXPECT_EQ(part->text_count, 0);
+    EXPECT_EQ(grid.form.matrix.at(1, 2).parts->text_count, 1);
 }
 
 }  // namespace

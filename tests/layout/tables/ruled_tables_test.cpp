@@ -121,6 +121,7 @@ TEST(RuledTables, ComeOutAsGrids) {
     const struct {
         const char* name;
         Drawing drawing;
+        uint32_t mode = 0;
     } cases[] = {
         {"solid rules", {}},
         {"turned by a degree", {.degrees = 1}},
@@ -137,12 +138,18 @@ TEST(RuledTables, ComeOutAsGrids) {
           .height = 37,
           .text_height = 20,
           .degrees = 0.5}},
+        // A row drifts further than the next one is away.
+        {"a full page turned far",
+         {.columns = 8, .rows = 70, .width = 250, .height = 42, .text_height = 22, .degrees = 1.5}},
+        {"the other way, in a table mode",
+         {.columns = 8, .rows = 70, .width = 250, .height = 42, .text_height = 22, .degrees = -1},
+         kTableMode1},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         TableDrawing drawing(c.drawing);
         DrawnPage page = drawing.draw();
-        const AnalysedPage result(page, 0, kMemory);
+        const AnalysedPage result(page, c.mode, kMemory);
         ASSERT_NE(result.root, nullptr);
         EXPECT_EQ(result.tables.size(), 1u);
         if (result.tables.empty()) continue;
