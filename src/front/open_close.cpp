@@ -1,6 +1,8 @@
 // Opening an output by its name and closing it.
 #include <cstring>
+#include <string>
 #include <string_view>
+#include <utility>
 
 #include "correction/correction.h"
 #include "front/extra_text.h"
@@ -59,8 +61,12 @@ uint32_t processing_bits(uint32_t focus) {
 int start_engines_and_writer(const char* name, uint32_t kind, uint32_t options, uint32_t language) {
     const bool ocr = options & NUV_OPT_OCR;
     if (ocr) {
-        const int result = KZ_OCRopen(setup.nuvpath, kind == kStateText);
-        if (result) return result;
+        const int result =
+            guarded(kNoMemory, [&] { return KZ_OCRopen(setup.nuvpath, kind == kStateText); });
+        if (result) {
+            KZ_OCRclose();  // what was loaded when memory ran out
+            return result;
+        }
     }
     const int result = KZ_nuvopenproc(name, kind, options, language);
     if (result && ocr) end_recognition();
@@ -82,6 +88,7 @@ int open_output(const char* name, uint32_t options, uint32_t focus) {
         options &= ~(NUV_OPT_OCR | NUV_OPT_ROTATE);
         warning = kWarnNoLanguage;
     }
+    std::string place = full_path(name);
     int result = KZ_PPROCopen(language, KZ_OCRgetlang(1), options, KZ_BSiftblmode());
     if (result) return result;
 
@@ -95,7 +102,7 @@ int open_output(const char* name, uint32_t options, uint32_t focus) {
         return result;
     }
     setup.NUV_setupFlg = kind;
-    if (name) note_output_file(name);
+    note_output_file(std::move(place));
     nuvcv2_mode[kModeReservedOutput] = kind == kStateReserved;
     return warning;
 }

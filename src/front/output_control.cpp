@@ -1,4 +1,6 @@
 // Calls on an open PDF or text output: where it goes, what it says about itself, how large it is.
+#include <utility>
+
 #include "front/extra_text.h"
 #include "front/guard.h"
 #include "front/outputs.h"
@@ -44,8 +46,9 @@ int NUVC_setoutputfile(const char* path) {
     const uint32_t mode = (setup.nuvextoption & kOptionWriterMode) != 0;
     const auto set_file = [&](auto set) {
         if (is_extra_text(path)) return kWriterBadArgument;
+        std::string place = full_path(path);
         const int result = set();
-        if (result == 0) note_output_file(path);
+        if (result == 0) note_output_file(std::move(place));
         return result;
     };
     return for_writer(
@@ -108,7 +111,7 @@ int NUVC_PDFthumbnail(const void* data, uint32_t length, int32_t width, int32_t 
         const auto is_flag = [](int32_t value) { return value == 0 || value == 1; };
         if (!is_flag(colour) || !is_flag(jpeg)) return kWriterBadArgument;
         const int64_t pixels = int64_t{width} * height;
-        if (!jpeg && length < pixels * (colour ? 3 : 1)) return kWriterBadArgument;
+        if (!jpeg && length / (colour ? 3 : 1) < pixels) return kWriterBadArgument;
         return PDF_SetThumbnail(pdf(), static_cast<const uint8_t*>(data), length, width, height,
                                 colour ? 24 : 8, jpeg ? 3 : 0);
     });

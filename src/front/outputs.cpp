@@ -118,8 +118,13 @@ int KZ_nuvopenproc(const char* name, uint32_t kind, uint32_t options, uint32_t l
     return status && options & NUV_OPT_WRITER_CODES ? kind_code(kind, status) : status;
 }
 
-void note_output_file(const char* path) {
-    output_path = std::filesystem::absolute(path);
+std::string full_path(const char* path) {
+    std::error_code unknown_folder;
+    return path ? std::filesystem::absolute(path, unknown_folder).string() : std::string();
+}
+
+void note_output_file(std::string path) noexcept {
+    output_path = std::move(path);
 }
 
 bool is_output_file(const char* path) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace nuv {
 
@@ -9,8 +10,10 @@ namespace nuv {
 /// caller's to set.
 int KZ_nuvopenproc(const char* name, uint32_t kind, uint32_t options, uint32_t language);
 
-/// Remembers the file that the open output goes to.
-void note_output_file(const char* path);
+/// The file's place whatever folder the process moves to; empty without a path.
+std::string full_path(const char* path);
+/// Remembers the file that the open output goes to, by its full path.
+void note_output_file(std::string path) noexcept;
 /// Whether the open output goes to this file, however the path is spelt.
 bool is_output_file(const char* path);
 

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "compact/compact.h"
+#include "front/extra_text.h"
 #include "front/guard.h"
 #include "front/outputs.h"
 #include "front/results.h"
@@ -91,7 +92,10 @@ int set_page_type(uint32_t type) {
 }
 
 int set_mode(uint32_t type, uint32_t language, uint32_t language2) {
-    if (setup.NUV_setupFlg > kStateReady) KZ_nuvendproc(nullptr);
+    if (setup.NUV_setupFlg > kStateReady)
+        KZ_nuvendproc(nullptr);
+    else
+        KZ_OCRopenText(nullptr, 0);  // it waits for an output in the languages of its own mode
     setup.NUV_setupFlg = kStateNoMode;
     if (!setup.nuvpath[0]) getNUVpath();
     KZ_BSinit(kLayoutUnits, 0);

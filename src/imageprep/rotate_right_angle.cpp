@@ -102,7 +102,7 @@ void quarter_turn(const ImageWindow& window, int angle, const Output& out) {
         const size_t first = (static_cast<size_t>(window.x) + column) * kBits;
         uint64_t block[kSide] = {};
         const uint8_t* from = source_row(window, angle == 90 ? x : window.height - 1 - x);
-        const ptrdiff_t from_step = angle == 90 ? window.bytes_per_line : -window.bytes_per_line;
+        const ptrdiff_t row = window.bytes_per_line, from_step = angle == 90 ? row : -row;
         uint8_t* to =
             out.row(angle == 90 ? window.width - 1 - column : column) + packed_row_bytes(x, kBits);
         const ptrdiff_t to_step = angle == 90 ? -out.bytes_per_line : out.bytes_per_line;

@@ -215,6 +215,7 @@ TEST_F(PdfOutput, CarriesItsSettings) {
     const auto thumbnail = [&](int32_t side) {
         return NUVC_PDFthumbnail(gray.data(), side * side, side, side, 0, 0);
     };
+    EXPECT_EQ(NUVC_PDFthumbnail(gray.data(), 9, INT32_MAX, INT32_MAX, 1, 0), NUV_ERR_W_ARGUMENT);
     EXPECT_EQ(thumbnail(107), NUV_ERR_W_ARGUMENT);
     EXPECT_EQ(thumbnail(106), 0);
     EXPECT_EQ(thumbnail(5), 0) << "the page has one already";

@@ -182,6 +182,18 @@ TEST_F(RecognitionRoad, AnExtraTextFileThatFailsIsReportedOnce) {
     }
 }
 
+TEST_F(RecognitionRoad, AnExtraTextFileEndsWithItsMode) {
+    const Plugin european("european");
+    LetterPage page = two_paragraphs();
+    const TBM image = page.gray();
+    const NuvSubPath full{1, sizeof(NuvSubPath), 0, "/dev/full"};
+    ASSERT_EQ(NUVC_submodeset(NUV_SUB_EXTRA_TEXT_FILE, &full), 0);
+    ASSERT_GE(NUVC_modeset(NUV_PAGE_IMAGE, NUV_LANG_ENGLISH), 0);
+    ASSERT_EQ(NUVC_exopen(path("page.pdf").c_str(), NUV_OPT_OCR, 0), 0);
+    ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
+    EXPECT_EQ(NUVC_close(), 0);
+}
+
 TEST_F(RecognitionRoad, OneFileIsNeverOutputAndExtraTextAtOnce) {
     const Plugin european("european");
     const std::string output = path("page.pdf"), spelt = path("./page.pdf");
