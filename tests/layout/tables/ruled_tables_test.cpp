@@ -126,6 +126,7 @@ TEST(RuledTables, ComeOutAsGrids) {
         {"solid rules", {}},
         {"turned by a degree", {.degrees = 1}},
         {"turned the other way", {.degrees = -1}},
+        {"low rows with tall letters", {.height = 54, .text_height = 35}, kTableMode1},
         {"cells over several rows and columns",
          {.spans = {{0, 0, 1, 0}, {3, 2, 4, 2}, {1, 4, 1, 6}, {2, 8, 3, 9}}}},
         {"dotted rules between the rows", {.dotted_rows = true}},
