@@ -18,12 +18,14 @@ constexpr int kMaxBands = 3;
 constexpr int kLeastBlack = 20;  // samples, for a band to be measured
 constexpr int kLeastGap = 20;    // mean white samples between lines, below which they are close
 constexpr int kLeastShift = 19;  // a displacement up to this is not worth windows further in
+constexpr int kMostClose = 96;   // displacement within a strip when lines are close
 constexpr int kUnevenEdges = 8;  // taken when a band shows no edges to count
 
 enum class Verdict { kMeasured, kTooLittleBlack, kLinesClose, kNoScratch };
 
 struct Displacement {
     int size = 0;                 // in eighths of a sample
+    int gap = 0;                  // between the lines, in samples
     bool second_earlier = false;  // lines stand higher (further right) in the second window
 };
 
@@ -172,6 +174,7 @@ Verdict Measurement::decide(const uint8_t* first, const uint8_t* second,
         edges += sample(sparser, i) != sample(sparser, i - 1);
     if (edges < 1) edges = kUnevenEdges;
 
+    found->gap = gap;
     found->size =
         (differing_bits(first, second, n) - std::abs(first_black - second_black)) * 8 / edges;
     const auto least_difference = [n](const uint8_t* fixed, const uint8_t* moved) {
@@ -217,7 +220,9 @@ Slant Measurement::run() {
         }
         if (verdict != Verdict::kTooLittleBlack) {
             shift.size = std::max(shift.size, 1);
-            strip_length = (second - first) * 96 / shift.size;
+            // Within a strip the lines must stay apart.
+            const int most = std::clamp(4 * shift.gap, 8, kMostClose);
+            strip_length = (second - first) * most / shift.size;
         }
     }
 

@@ -102,6 +102,18 @@ TEST(Segment, FollowsSlantingLines) {
     }
 }
 
+// Within the width of a column, lines so close slant by more than the white between them.
+TEST(Segment, FollowsSlantingLinesThatStandClose) {
+    std::mt19937 random(2);
+    TextPage page(1060, 1620);
+    for (int i = 0; i < 28; i++)
+        page.write_line(10, 1050, 40 + i * 54, random, 0.0125);
+    Segmenter segmenter;
+    const std::vector<FoundLine> lines = segmenter.find(page, page.all(), cut(0, 1));
+    EXPECT_GE(lines.size(), 28u);
+    EXPECT_LE(lines.size(), 30u);
+}
+
 TEST(Segment, DropsSpecksAndRuledLines) {
     TextPage page(900, 300);
     page.fill({20, 50, 2, 2});      // speck
