@@ -142,7 +142,7 @@ Neighbourhood OutlineCounter::neighbourhood(size_t i) const {
 
 /// Adds the row's corners. False when the tables overflow.
 bool OutlineCounter::add_corners() {
-    constexpr int kMostReserved = 16;
+    constexpr int kMostReserved = 2;
     const Corners before = corners_;
     for (size_t i = 0; i < row_.size(); ++i) {
         if (row_[i] == 0) continue;
@@ -161,7 +161,7 @@ bool OutlineCounter::add_corners() {
 }
 
 /// Whether a pixel of the row finds a table too full. Each asks for room before its corners are
-/// added: a lone one for 2 entries, one inside a shape for 16, others for 1.
+/// added: one without black neighbours at its sides, or with all four, for 2 entries, others for 1.
 bool OutlineCounter::overflows(Corners corners) const {
     for (size_t i = 0; i < row_.size(); ++i) {
         const Neighbourhood n = neighbourhood(i);
@@ -172,9 +172,7 @@ bool OutlineCounter::overflows(Corners corners) const {
             const bool top = n.top & pixel, bottom = n.bottom & pixel;
             const bool at_left = n.left & pixel, at_right = n.right & pixel;
             if (top == bottom && at_left == at_right && top != at_left) continue;  // straight
-            const int reserved = top && at_left && bottom && at_right      ? 16
-                                 : !(top || at_left || bottom || at_right) ? 2
-                                                                           : 1;
+            const int reserved = top == bottom && at_left == at_right ? 2 : 1;
             if (std::max(corners.a, corners.b) + 1 + reserved >= limit_) return true;
             const Corners own = pixels.count(pixel);
             corners.a += own.a;

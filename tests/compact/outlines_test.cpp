@@ -98,7 +98,7 @@ bool tables_overflow(const Drawing& d, int limit) {
             const int code =
                 1 + d.at(x, y - 1) + 2 * d.at(x + 1, y) + 4 * d.at(x, y + 1) + 8 * d.at(x - 1, y);
             if (code == 6 || code == 11) continue;
-            const int room = code == 1 ? 2 : code == 16 ? 16 : 1;
+            const int room = code == 1 || code == 16 ? 2 : 1;
             if (a + room >= limit || b + room >= limit) return true;
             for (int dx : {-1, 1})
                 for (int dy : {-1, 1}) {
