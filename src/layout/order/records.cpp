@@ -145,17 +145,32 @@ class RecordMaker {
     /// Text in a picture, unless its lines are regular, is read only when it fills a good part of
     /// the picture or the picture a good part of the page.
     bool is_too_small(const SectionBlock& text, const OrderRecord& picture,
-                      const SectionBlock& holder) const {
+                      const SectionBlock& holder) {
         if (text.skew == kRegularLines || !is_picture(picture.kind)) return false;
         const int64_t area = area_of(text);
         if (text.sflags & (kFrameTable | kWithinPicture))
             return !is_large(picture) && area < area_of(picture) * 3 / 10;
         if (!(holder.kind & kGround) || is_large(holder)) return false;
+        if (is_ruled(picture)) return false;
 
         const int64_t ground = area_of(holder);
         if (ground < int64_t{page_.width} * page_.height / 100) return area < ground * 7 / 10;
         return area < ground / 10 && text.height < holder.height / 2 &&
                text.width < holder.width / 2;
+    }
+    /// Whether the picture is the rules of a table: then its grounds, the cells, make up most of it.
+    bool is_ruled(const OrderRecord& picture) {
+        constexpr int kLeastCells = 4;
+        if (asked_ == &picture) return ruled_;
+        asked_ = &picture;
+        int cells = 0;
+        int64_t area = 0;
+        for (const SectionBlock* s = picture.section->nt_head; s != nullptr; s = s->next) {
+            if (!(s->kind & kGround)) continue;
+            cells++;
+            area += area_of(*s);
+        }
+        return ruled_ = cells >= kLeastCells && 2 * area > area_of(picture);
     }
     bool is_large(const ErectRect& r) const {
         return (r.width >= page_.width * 3 / 10 || r.height >= page_.height * 3 / 10) &&
@@ -165,6 +180,8 @@ class RecordMaker {
     AreaRect page_;
     std::span<OrderRecord> room_;
     size_t made_ = 0;
+    const OrderRecord* asked_ = nullptr;  // is_ruled
+    bool ruled_ = false;
 };
 
 // The record of a rectangle.

@@ -187,6 +187,22 @@ TEST_F(Records, SmallTextInPicturesIsLeftOut) {
     }
 }
 
+// Rules that were taken for a picture.
+TEST_F(Records, TextInTheCellsOfATableIsNot) {
+    for (const int16_t cell : {140, 80}) {  // or spots of white in a picture
+        page.root = bm_sectionblock();
+        SectionBlock* rules = page.other(page.root, kPicture, {0, 299, 0, 299});
+        for (const int16_t x : {0, 150})
+            for (const int16_t y : {0, 150})
+                page.text(page.other(rules, kGround,
+                                     {x, static_cast<int16_t>(x + cell - 1), y,
+                                      static_cast<int16_t>(y + cell - 1)}),
+                          {x, static_cast<int16_t>(x + 9), y, static_cast<int16_t>(y + 9)});
+        EXPECT_EQ(kinds_of(convert()[0].nt_head->text_head),
+                  cell == 140 ? "1 1 1 1 " : "24 24 24 24 ");
+    }
+}
+
 // ---- numbering
 
 // A picture on a page with text around it: the captions in it change places with it when they
