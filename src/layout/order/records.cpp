@@ -158,7 +158,8 @@ class RecordMaker {
         return area < ground / 10 && text.height < holder.height / 2 &&
                text.width < holder.width / 2;
     }
-    /// Whether the picture is the rules of a table: then its grounds, the cells, make up most of it.
+    /// Whether the picture is the rules of a table: then its grounds, the cells, make up most of
+    /// it.
     bool is_ruled(const OrderRecord& picture) {
         constexpr int kLeastCells = 4;
         if (asked_ == &picture) return ruled_;

@@ -174,6 +174,28 @@ void column_modification(Columns& columns, const Profile& text, int least_width,
     }
 }
 
+/// The widest white space behind a column.
+int white_behind(Columns& columns, int i, const Profile& text) {
+    int widest = 0, white = 0;
+    for (int p = columns.ranges[i].end; p <= columns.ranges[i + 1].start; p++) {
+        white = text[p] == 0 ? white + 1 : 0;
+        widest = std::max(widest, white);
+    }
+    return widest;
+}
+
+/// In a heading of a few lines, spaces between words may happen to stand one above the other.
+void join_across_word_spaces(Columns& columns, const Profile& text, int line) {
+    constexpr int kMostLines = 4;
+    for (int i = 0; i + 1 < columns.count;) {
+        const int from = columns.ranges[i].start, to = columns.ranges[i + 1].end;
+        if (white_behind(columns, i, text) < line && text.largest(from, to) <= kMostLines * line)
+            columns.join(i);
+        else
+            i++;
+    }
+}
+
 // ---- containers set in a single column
 
 /// Whether many lines start or end elsewhere than the line before.
@@ -373,7 +395,20 @@ class ColumnAnalysis {
             cleaned.clean(100 * most_gap, way_.horizontal());
             read_columns(cleaned, columns);
         }
-        if (columns.count > 0) column_modification(columns, text, least_width, most_gap);
+        if (columns.count == 0) return;
+        column_modification(columns, text, least_width, most_gap);
+        join_across_word_spaces(columns, text, line_thickness());
+    }
+
+    /// The mean of the group's single lines.
+    int line_thickness() {
+        int sum = 0, lines = 0;
+        for (int i = 0; i < group_count_; i++) {
+            if (line_of(group_[i]) != 1) continue;
+            sum += way_.depth(*group_[i]);
+            lines++;
+        }
+        return lines == 0 ? 0 : sum / lines;
     }
 
     void combine_group() {
