@@ -1,7 +1,9 @@
 // Second binarisation of a page, block by block.
 #include "correction/second_pass.h"
 
+#include <array>
 #include <cstring>
+#include <vector>
 
 #include "common/bitrect.h"
 #include "common/daof.h"
@@ -127,6 +129,54 @@ int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_pe
     return 0;
 }
 
+using Entry = std::array<uint8_t, kDaofEntrySize>;
+
+uint32_t count_text(const uint8_t* list) {
+    uint32_t count = 0;
+    for (uint32_t i = 1; list && i < daof_entry_count(list); i++)
+        count += is_text_kind(entry_kind(daof_entry(list, i)));
+    return count;
+}
+
+/// Gives light text its place in the reading order: the blocks that only the edges show stand last
+/// in the record, but a headline on a dark ground is read first. The list of the edges has an order
+/// of its own, so such a block goes before the text that follows it there. The other new blocks are
+/// mostly crumbs of photographs and stay where they are.
+void put_light_text_in_order(uint8_t* record, const XbinContext& context) {
+    const uint32_t texts = count_text(context.page_list), all = daof_entry_count(record);
+    if (texts == 0 || all <= texts + 1) return;
+
+    // From the rear, so that what follows a block is known.
+    std::vector<std::vector<Entry>> before(texts + 2);  // each place's blocks, the last one first
+    uint32_t next = texts + 1, newest = all - 1;
+    for (uint32_t i = daof_entry_count(context.edge_list); i-- > 1;) {
+        const uint8_t* edges = daof_entry(context.edge_list, i);
+        if (!is_text_kind(entry_kind(edges))) continue;
+        const uint8_t* found = daof_entry(record, newest);
+        if (newest > texts && std::memcmp(found + 2, edges + 2, 8) == 0) {
+            Entry& entry = before[entry_reversed(found) ? next : texts + 1].emplace_back();
+            std::memcpy(entry.data(), found, entry.size());
+            newest--;
+            continue;
+        }
+        for (uint32_t k = 1; k <= texts; k++)
+            if (overlap(entry_rect(daof_entry(record, k)), entry_rect(edges))) {
+                next = k;
+                break;
+            }
+    }
+
+    uint32_t to = all;
+    for (uint32_t place = texts + 1; place > 0; place--) {
+        if (place <= texts)
+            std::memmove(daof_entry(record, --to), daof_entry(record, place), kDaofEntrySize);
+        for (const Entry& entry : before[place])
+            std::memcpy(daof_entry(record, --to), entry.data(), entry.size());
+    }
+    for (uint32_t i = 1; i < all; i++)
+        put_u16(daof_entry(record, i) + 12, i);
+}
+
 }  // namespace
 
 int KZ_spxbinpre(const TBM& image, uint8_t* out, int32_t out_bytes_per_line, uint8_t* work,
@@ -172,7 +222,9 @@ int KZ_spxbinpost(const XbinContext& context, uint8_t* record, uint32_t capacity
     }
     const int result = conbineDAOF(record, capacity, context);
     if (result != 0) return result;
-    return rebina(record, *context.image, context.out, context.out_bytes_per_line);
+    const int binarised = rebina(record, *context.image, context.out, context.out_bytes_per_line);
+    if (binarised == 0) put_light_text_in_order(record, context);
+    return binarised;
 }
 
 int KZ_spxbinaDAOFcore(const TBM& image, uint8_t* out, int32_t out_bytes_per_line, uint8_t* record,

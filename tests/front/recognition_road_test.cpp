@@ -210,18 +210,20 @@ TEST_F(RecognitionRoad, OneFileIsNeverOutputAndExtraTextAtOnce) {
 // Light text on a dark ground is only found where each block is binarised by itself.
 TEST_F(RecognitionRoad, TheSecondPassReadsReversedText) {
     const Plugin european("european");
-    LetterPage page = two_paragraphs();
-    const TBM image = page.gray();
-    const AreaRect box{150, 835, 1448, 800};
-    for (int y = box.y; y < box.y + box.height; y++) {
-        uint8_t* row = pixels(image) + int64_t{y} * image.bytes_per_line;
-        std::transform(row + box.x, row + box.x + box.width, row + box.x,
-                       [](uint8_t v) { return static_cast<uint8_t>(255 - v); });
+    // In its place, be it the last paragraph or the first.
+    for (const AreaRect& box : {AreaRect{150, 835, 1448, 800}, {150, 150, 1448, 685}}) {
+        LetterPage page = two_paragraphs();
+        const TBM image = page.gray();
+        for (int y = box.y; y < box.y + box.height; y++) {
+            uint8_t* row = pixels(image) + int64_t{y} * image.bytes_per_line;
+            std::transform(row + box.x, row + box.x + box.width, row + box.x,
+                           [](uint8_t v) { return static_cast<uint8_t>(255 - v); });
+        }
+        ASSERT_EQ(NUVC_exopen(path("page.txt").c_str(), NUV_OPT_OCR, NUV_FOCUS_SECOND_PASS), 0);
+        ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
+        ASSERT_EQ(NUVC_close(), 0);
+        EXPECT_EQ(words_in(text_of("page.txt")), joined(page.words()));
     }
-    ASSERT_EQ(NUVC_exopen(path("page.txt").c_str(), NUV_OPT_OCR, NUV_FOCUS_SECOND_PASS), 0);
-    ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
-    ASSERT_EQ(NUVC_close(), 0);
-    EXPECT_EQ(words_in(text_of("page.txt")), joined(page.words()));
 }
 
 /// A gray page in colours: blue on yellow, and below `dark` white on green. Rows have no filler.

@@ -100,6 +100,18 @@ TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {
     EXPECT_EQ(order(), "ahbcid");
 }
 
+// An article's next column stands further on, and what goes across below all of them ends it.
+TEST_F(PageOrder, ANoteBelowTheColumnsIsReadLast) {
+    text('h', {130, 670, 150, 190})->kind = kTitle;
+    text('q', {128, 816, 280, 309});
+    text('a', {144, 234, 384, 2063});
+    text('b', {346, 966, 384, 2063});
+    text('c', {1420, 1540, 384, 2063});
+    text('d', {1715, 1840, 384, 2063});
+    text('n', {131, 1810, 2157, 2236});
+    EXPECT_EQ(order(), "hqabcdn");
+}
+
 TEST_F(PageOrder, ALoneDigitIsAPageNumber) {
     text('a', {100, 900, 100, 2129});
     text('b', {1100, 1900, 100, 2129});

@@ -43,6 +43,12 @@ TEST(GoodText, TellsTextFromSpecksAndStrokes) {
          false},
         {"a long word", {{{100, 150, 100, 108}}}, kText, 0, 1, false},
         {"the same as a picture", {{{100, 150, 100, 108}}}, kPicture, 0, 0, true},
+        {"a line below letters of an axis",
+         {{{100, 106, 80, 88}, {190, 196, 80, 88}}, {{110, 190, 100, 112}}},
+         kText,
+         0,
+         1,
+         false},
         {"a speck", {{{100, 102, 100, 102}, {104, 104, 100, 102}}}, kText, 0, 0, true},
         {"sizes of all kinds", {mixed}, kText, 0, 0, false},
     };

@@ -199,6 +199,27 @@ TEST(OneColumn, IsTextWithoutACommonRightEdge) {
     }
 }
 
+// Small readings between the lines end anywhere.
+TEST(OneColumn, IsNotTwoEqualOnes) {
+    Bench bench;
+    for (int16_t i = 0; i < 16; i++) {
+        const int16_t y = static_cast<int16_t>(10 + 30 * i);
+        for (const int left : {20, 410})
+            for (int word = 0; word < 7; word++)
+                bench.text({static_cast<int16_t>(left + 48 * word),
+                            static_cast<int16_t>(left + 48 * word + 44), y,
+                            static_cast<int16_t>(y + 11)});
+        const int16_t reading = static_cast<int16_t>(30 + 50 * (i % 5));
+        for (const int16_t at : {reading, static_cast<int16_t>(reading + 8)})
+            bench.text({at, static_cast<int16_t>(at + 5), static_cast<int16_t>(y + 16),
+                        static_cast<int16_t>(y + 22)});
+    }
+    int count;
+    RectBlock** ylist = list_to_array(bench.container->text_head, &count);
+    EXPECT_EQ(one_column_type(ylist, count, bench.container), 0);
+    bm_free_tmpmem(ylist, sizeof(RectBlock*) * static_cast<size_t>(count));
+}
+
 // ---- splitting
 
 TEST(Separators, CutWhereNothingReachesOver) {

@@ -185,6 +185,16 @@ TEST(Candidates, JoinTheTextTheySitOn) {
     EXPECT_EQ(nontexts(column), 1);
 }
 
+TEST(Candidates, MayBeTheLastCharacterOfTheLongestLine) {
+    for (const int16_t x : {303, 320}) {
+        Column column;
+        SectionBlock* text = column.text({{100, 300, 100, 110}, {100, 250, 115, 125}});
+        column.nontext({x, static_cast<int16_t>(x + 9), 101, 110}, kCandidate);
+        combine_regtest_and_text(column.container);
+        EXPECT_EQ(pieces(text), x == 303 ? 3 : 2);
+    }
+}
+
 TEST(Candidates, MakeTitlesWithSmallNeighbours) {
     struct Case {
         int16_t size;

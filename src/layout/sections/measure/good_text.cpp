@@ -99,13 +99,20 @@ bool uneven_sizes(const SectionBlock* section) {
 
 // ---- small sections
 
-/// Whether the section is as thick as a line of text and longer than `length`.
-bool like_line(const SectionBlock* section, int length) {
+/// Whether a section or line is as thick as a line of text and longer than `length`.
+bool like_line(const ErectRect* section, int length) {
     const auto thick = [](int size) {
         return settings.C_SIZE / 2 < size && size < settings.C_SIZE2;
     };
     return (thick(section->height) && section->width > length) ||
            (thick(section->width) && section->height > length);
+}
+
+/// Whether one of several lines does by itself what a single line does.
+bool has_long_line(const SectionBlock* section) {
+    for (const TextLine* l = section->line_head; l != nullptr; l = l->next)
+        if (like_line(l, settings.C_SIZE4)) return true;
+    return false;
 }
 
 /// Whether another section of the list stands near, in the same row or column.
@@ -128,7 +135,8 @@ bool small_section_reads(const SectionBlock* section, const PieceCounts& n) {
     if (n.all > 5 && n.small > n.all / 2) return false;
     if (section->height <= settings.VSPOINTI && section->width <= settings.HSPOINTI) return false;
     return (n.all > 2 && like_line(section, settings.C_SIZE2)) ||
-           like_line(section, settings.C_SIZE4) || aligned_with_neighbour(section);
+           like_line(section, settings.C_SIZE4) || has_long_line(section) ||
+           aligned_with_neighbour(section);
 }
 
 // ---- the judgement

@@ -199,12 +199,12 @@ int one_column_type(RectBlock* const* ylist, int count, const RectBlock* block) 
         if (band.height() > s.C_SIZE2) tall_sum += band.height();
         jumps += i > 0 && std::abs(band.right - bands[i - 1].right) > s.C_SIZE4;
     }
-    if (tall_sum == 0 && jumps >= 2 * rows / 3) return 1;
-
     const int text_height = text.y1 - text.y0;
     if (tall_sum >= text_height / 2 || tallest > 3 * s.C_SIZE2) return 0;
+    // Before the line ends are looked at: short readings between the lines make these uneven.
     const Columns columns = search_column(s.pub_list2, ylist, count, block);
     if (two_equal_columns(columns, block, text_height, rows)) return 0;
+    if (tall_sum == 0 && jumps >= 2 * rows / 3) return 1;
     return ragged(bands, rows, text);
 }
 

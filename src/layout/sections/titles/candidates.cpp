@@ -87,12 +87,20 @@ void combines_chained(SectionBlock* text, SectionBlock* container) {
     } while (joined);
 }
 
+/// Whether a candidate lies on a line of the text, or is the character before or behind it.
+bool on_line(const SectionBlock* candidate, const SectionBlock* text) {
+    const Settings& s = settings;
+    const Rect area = text->dir == kVertical ? widened(*text, 0, s.VSFONT05)
+                                             : widened(*text, s.HSFONT05, 0);
+    return if_bs_rect_overlap(*candidate, area) && along_secline(candidate, text);
+}
+
 /// Joins the first candidate that lies on a line to its text.
 bool join_candidate(SectionBlock* container) {
     for (SectionBlock* c = container->nt_head; c != nullptr; c = c->next) {
         if (c->kind != kCandidate) continue;
         for (SectionBlock* text = container->text_head; text != nullptr; text = text->next) {
-            if (!continues(c, text)) continue;
+            if (!on_line(c, text)) continue;
             put_sec_into_secline_sdir(c, text, container, text->dir);
             combines_chained(text, container);
             return true;
