@@ -45,6 +45,20 @@ bool in_one_lane(const Leaf& a, const Leaf& b) {
     return ocrIsSameXY(a, b, kStacked, 30, Base::kSmaller);
 }
 
+/// The last row of the titles below a node; -1 without one.
+int end_of_titles(const Leaf& node) {
+    int end = node.kind == RecordKind::kTitle ? node.y1 : -1;
+    for (const Leaf* child = node.head; child != nullptr; child = child->next)
+        end = std::max(end, end_of_titles(*child));
+    return end;
+}
+
+/// Whether a headline stands above the other column, though what follows it stands beside.
+bool heads(const Leaf& column, const Leaf& other) {
+    return column.leaf_class == LeafClass::kTitleColumn && column.parent->direction != kVertical &&
+           end_of_titles(column) < other.y0;
+}
+
 /// A group of entry i and all behind it that share their rows with every member.
 template <class Joins>
 void gather_row(std::span<Leaf> table, size_t i, Group& group, Joins joins) {
@@ -190,7 +204,7 @@ void ocrSortDangumi(std::span<Leaf> columns) {
     for (size_t i = 0; i < columns.size(); i++) {
         if (!is_free(columns[i])) continue;
         // Text may flow around a headline: that is read before the columns that begin below it.
-        gather_row(columns, i, row, std::not_fn(in_one_lane));
+        gather_row(columns, i, row, std::not_fn(heads));
         sort_row(row, parent.direction == kVertical, false);
         next = ocrSetLOrder(row, next);
     }
