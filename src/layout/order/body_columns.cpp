@@ -146,6 +146,7 @@ class BodyBuilder {
 
     /// A wide text below a short group reaches beside it, too, but isn't the next column.
     bool starts_beyond(const Leaf& previous, const Leaf& group) const {
+        if (!ocrIsSameXY(previous, group, 1 - flow_, 1, Base::kSmaller)) return false;
         return vertical_ ? group.y0 > previous.y0 : group.x0 > previous.x0;
     }
 
