@@ -17,7 +17,7 @@ TEST(SmallText, IsJudgedBySize) {
         int texts, nontexts;
     };
     const Case cases[] = {{"a page number", {400, 405, 700, 709}, 1, 0},
-                          {"one whose digits touch", {400, 419, 700, 707}, 1, 0},
+                          {"a word whose letters touch", {400, 435, 700, 708}, 1, 0},
                           {"a word", {400, 439, 700, 709}, 1, 0},
                           {"a speck", {400, 401, 700, 701}, 0, 0},
                           {"a streak", {10, 14, 100, 300}, 0, 1}};

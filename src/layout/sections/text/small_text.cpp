@@ -172,13 +172,13 @@ class SmallText {
 
     // ---- far from pictures
 
-    /// A page number or the mark of a list is a single character too. In small print the digits of
-    /// a number touch.
+    /// A page number or the mark of a list is a single character too, and so is a whole word whose
+    /// letters touch.
     bool lone_character() const {
         const Settings& s = settings;
-        const int height = section_->height, width = section_->width;
+        const int height = section_->height;
         return height > s.VSPOINTI && height >= s.C_SIZE / 2 && height <= s.C_SIZE15 &&
-               (width <= s.C_SIZE15 || width <= 3 * height);
+               (section_->width <= s.C_SIZE15 || !poor());
     }
 
     void judge_text() {

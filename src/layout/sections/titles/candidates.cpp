@@ -90,8 +90,8 @@ void combines_chained(SectionBlock* text, SectionBlock* container) {
 /// Whether a candidate lies on a line of the text, or is the character before or behind it.
 bool on_line(const SectionBlock* candidate, const SectionBlock* text) {
     const Settings& s = settings;
-    const Rect area = text->dir == kVertical ? widened(*text, 0, s.VSFONT05)
-                                             : widened(*text, s.HSFONT05, 0);
+    const Rect area =
+        text->dir == kVertical ? widened(*text, 0, s.VSFONT05) : widened(*text, s.HSFONT05, 0);
     return if_bs_rect_overlap(*candidate, area) && along_secline(candidate, text);
 }
 
