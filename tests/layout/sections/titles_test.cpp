@@ -116,6 +116,18 @@ TEST(Titles, ReturnToTextThatRunsAlong) {
     }
 }
 
+// Where letters touch, a line of text may have been taken for a title.
+TEST(Titles, ReturnToTheTextWhoseNextLineTheyAre) {
+    for (const int16_t height : {11, 20}) {
+        Column column;
+        column.nontext({100, 250, 132, static_cast<int16_t>(131 + height)}, kTitle);
+        column.container->nt_head->dir = kHorizontal;
+        column.text({{100, 300, 100, 110}, {100, 300, 116, 126}});
+        transform_title_to_text(column.container);
+        EXPECT_EQ(column.texts(), height == 11 ? 2 : 1);
+    }
+}
+
 // A picture above a title's line end, and what may keep them apart.
 TEST(LastTitles, TakeTheRestOfTheirLine) {
     struct Case {
