@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "layout/blocks/first_level.h"
 #include "layout/blocks/nontext.h"
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
@@ -45,7 +46,7 @@ int covered(const RectBlock* block, int y) {
     return row != nullptr ? row_sum(row) : 0;
 }
 
-/// A text block of the given outline rows, the first one for row y.
+/// A block of the given outline rows, the first one for row y: text, unless it is dirt.
 void add_text(RectBlock* source, int y, int height, RowRuns* rows, RectBlock* container) {
     RectBlock* text = bm_block_rect();
     text->kind = kText;
@@ -60,7 +61,8 @@ void add_text(RectBlock* source, int y, int height, RowRuns* rows, RectBlock* co
         text->x1 = std::max(text->x1, rows[i]->pairs()[rows[i]->count - 1].end);
     }
     text->set_size();
-    add_rectblock(1, text, container);
+    if (scan_border(text)) text->kind = kHalftone;
+    add_rectblock(text->kind, text, container);
 }
 
 // ---- rows into text

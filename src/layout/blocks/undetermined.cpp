@@ -7,6 +7,7 @@
 
 #include <algorithm>
 
+#include "layout/blocks/first_level.h"
 #include "layout/blocks/nontext.h"
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
@@ -176,7 +177,7 @@ void check_unknown(RectBlock* container, uint8_t** map) {
         next = b->next;
         if (b->kind != kUndetermined) continue;
         const Contents contents = block_contained(b, container, kUnknownAndText, map);
-        if (picture_by_contents(b, container, contents))
+        if (picture_by_contents(b, container, contents) || scan_border(b))
             make_picture(map, b);
         else if (contents == kFilled)
             make_text(b, container);

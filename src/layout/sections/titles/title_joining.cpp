@@ -166,20 +166,19 @@ bool take_small_texts(SectionBlock* title, SectionBlock* container) {
 
 // ---- titles beside text
 
-/// The white between two lines that the title, as the next one, would keep up; -1 when it is no line
-/// of the text.
+/// The white between two lines that the title, as the next one, would keep up; -1 when it is no
+/// line of the text.
 int space_of_next_line(const SectionBlock* text, const SectionBlock* title, const Axis& across) {
     const TextLine* last = text->line_tail;
     if (last == nullptr || last->prev == nullptr) return -1;
-    const bool behind =
-        title->dir == kHorizontal ? title->y0 > last->y1 : title->x1 < last->x0;
+    const bool behind = title->dir == kHorizontal ? title->y0 > last->y1 : title->x1 < last->x0;
     const int thickness = across.length(*last);
     if (!behind || 10 * across.length(*title) > kAlike * thickness) return -1;
     return std::min(across.distance(*last->prev, *last) + thickness / 4, thickness);
 }
 
-/// Whether a line of text runs along the whole title, at most touching it. A title below may also be
-/// the next line, some of whose letters touch.
+/// Whether a line of text runs along the whole title, at most touching it. A title below may also
+/// be the next line, some of whose letters touch.
 bool runs_along(const SectionBlock* text, const SectionBlock* title) {
     if (text->dir != title->dir) return false;
     const int dx = std::min(settings.HSPOINTI, 3), dy = std::min(settings.VSPOINTI, 3);
