@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int64_t kMaxPixels = 1 << 20;  // larger pages only take longer
+constexpr int64_t kMaxPixels = 1 << 16;  // larger pages only take longer
 
 /// The reader's image as far as the data goes: scan by scan, or at each reduced size.
 void decode_otherwise(nuv::JpegReader* reader, std::vector<uint8_t>& pixels, const TBM& image,

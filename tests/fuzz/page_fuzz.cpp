@@ -3,12 +3,13 @@
 //
 // The first bytes give size, resolution, road and settings. The rest are drawing steps, so that few
 // bytes make text, tables, rules and pictures; one kind of step takes runs of pixels, as a scrap
-// of a scan would have them.
+// of a scan would have them. The mutator adds, drops, copies and moves whole steps.
 #include <algorithm>
 #include <array>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
+#include <random>
 #include <vector>
 
 #include "common/daof.h"
@@ -153,7 +154,7 @@ void segment(SegArea* area, const OcrImage& page, const AreaRect& block, int set
 }
 
 void analyse(const TBM& page, const AreaRect* area, uint32_t processing, int settings) {
-    std::vector<uint8_t> record(1 << 18);
+    static std::vector<uint8_t> record(1 << 18);
     PageImage work;
     int32_t direction;
     double skew;
@@ -166,7 +167,7 @@ void analyse(const TBM& page, const AreaRect* area, uint32_t processing, int set
     EJ_SetLangAll(image, record.data(), static_cast<uint32_t>(record.size()));
     if (!daof_valid(record.data(), daof_used(record.data()))) std::abort();
 
-    const std::unique_ptr<SegArea, decltype(&OCRSeg_FreeArea)> lines(
+    static const std::unique_ptr<SegArea, decltype(&OCRSeg_FreeArea)> lines(
         OCRSeg_PrepareArea(OCRSeg_PrepareSize(0, 0, 0, 0)), OCRSeg_FreeArea);
     for (uint32_t i = 0; i < daof_entry_count(record.data()); i++) {
         const uint8_t* entry = daof_entry(record.data(), i);
@@ -179,13 +180,16 @@ void analyse(const TBM& page, const AreaRect* area, uint32_t processing, int set
 }
 
 void make_page(int type, const TBM& page) {
-    std::vector<uint8_t> buffer(1 << 20);
+    static std::vector<uint8_t> buffer(1 << 20);
     if (build_page(type, page, nullptr, buffer.data(), static_cast<uint32_t>(buffer.size()), kNoOcr,
                    nuvcv2_mode) != 0)
         return;
     if (!nuvpage_valid(buffer.data(), nuvpage_size(buffer.data()))) std::abort();
     test::walk_page(buffer.data());
 }
+
+constexpr size_t kSettingBytes = 5, kStepBytes = 6;
+constexpr size_t kMostSteps = 100;  // more only take longer
 
 }  // namespace
 
@@ -196,8 +200,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const int dpi = kResolutions[input.byte() % kResolutions.size()];
     const int road = input.byte(), settings = input.byte();
     Canvas canvas(width, height);
-    constexpr int kMostSteps = 100;  // more only take longer
-    for (int i = 0; i < kMostSteps && !input.ended(); i++)
+    for (size_t i = 0; i < kMostSteps && !input.ended(); i++)
         canvas.draw(input);
 
     constexpr std::array kPageTypes{NUV_PAGE_COMPACT, NUV_PAGE_LAYERS,
@@ -216,5 +219,55 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         const uint32_t type = road & 4 ? kTypeGray : kTypeColour;
         make_page(static_cast<int>(setup.nuv_type), image_of(canvas, type, dpi, bytes));
     }
+    return 0;
+}
+
+extern "C" size_t LLVMFuzzerMutate(uint8_t* data, size_t size, size_t max_size);
+extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t max_size,
+                                          unsigned seed) {
+    std::minstd_rand random(seed);
+    const auto below = [&](size_t limit) { return random() / 7 % limit; };
+    const size_t steps = size < kSettingBytes ? 0 : (size - kSettingBytes) / kStepBytes;
+    const size_t change = below(6);
+    if (steps == 0) {
+        size = std::min(max_size, kSettingBytes + kStepBytes * (1 + below(20)));
+        std::generate_n(data, size, [&] { return static_cast<uint8_t>(below(256)); });
+        return size;
+    }
+    if (change == 0) return LLVMFuzzerMutate(data, size, max_size);
+
+    uint8_t* const step = data + kSettingBytes + below(steps) * kStepBytes;
+    uint8_t* const end = data + size;
+    const bool has_room = size + kStepBytes <= max_size && steps < kMostSteps;
+    if (change == 1) {  // dropped
+        std::copy(step + kStepBytes, end, step);
+        return size - kStepBytes;
+    }
+    if (change <= 3 && has_room) {  // a new one, or a copy elsewhere
+        std::copy_backward(step, end, end + kStepBytes);
+        if (change == 2)
+            std::generate_n(step, kStepBytes, [&] { return static_cast<uint8_t>(below(256)); });
+        else
+            step[1 + below(2)] = static_cast<uint8_t>(below(256));
+        return size + kStepBytes;
+    }
+    if (change == 4)  // a setting of the page
+        data[below(kSettingBytes)] = static_cast<uint8_t>(below(256));
+    else  // moved or resized a little
+        step[1 + below(kStepBytes - 1)] += static_cast<uint8_t>(below(9) - 4);
+    return size;
+}
+
+/// Most of a run's time went to weighing thousands of features and to stack traces of small pieces.
+extern "C" const char* __asan_default_options() {
+    return "malloc_context_size=2:quarantine_size_mb=16";
+}
+extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments) {
+    static std::vector<char*> all(*arguments, *arguments + *count);
+    static char unweighted[] = "-entropic=0";
+    all.insert(all.begin() + 1, unweighted);
+    *count = static_cast<int>(all.size());
+    all.push_back(nullptr);
+    *arguments = all.data();
     return 0;
 }

@@ -124,7 +124,7 @@ bool judge_long(const Axis& axis, RectBlock* group, RectBlock* container) {
 /// follow one another across clean gaps.
 class Line {
   public:
-    Line(const Axis& axis, const LittleGroups& groups, RectBlock* group)
+    Line(const Axis& axis, LittleGroups& groups, RectBlock* group)
         : axis_(axis), all_(groups), group_(group), line_(groups.line) {
         line_[count_++] = group;
     }
@@ -189,11 +189,13 @@ class Line {
                        ? clean(line_[last_], rule, group_)
                        : clean(rule, line_[first_], group_);
         };
-        for (const RectBlock* b = all_.container->nt_head; b != nullptr; b = b->next)
-            if (b->*axis_.thickness <= settings.HSPOINTI && continues(b)) return true;
-        return std::any_of(all_.by_row, all_.by_row + all_.count, [&](const RectBlock* b) {
-            return b->text_head != nullptr && continues(b);
-        });
+        return std::any_of(all_.standing_rules.begin(), all_.standing_rules.end(),
+                           [&](const RectBlock* b) {
+                               return b->*axis_.thickness <= settings.HSPOINTI && continues(b);
+                           }) ||
+               std::any_of(
+                   all_.judged_rules.begin(), all_.judged_rules.end(),
+                   [&](const RectBlock* b) { return b->text_head != nullptr && continues(b); });
     }
 
     /// Makes the chosen groups one rule. The topmost keeps the members of all, and the leftmost
@@ -217,6 +219,7 @@ class Line {
         }
         reconfigure_block(keeper);
         keeper->kind = axis_.rule;
+        all_.judged_rules.push_back(keeper);
     }
 
   private:
@@ -254,13 +257,13 @@ class Line {
     }
 
     const Axis& axis_;
-    const LittleGroups& all_;
+    LittleGroups& all_;
     RectBlock* group_;
     RectBlock** line_;
     int count_ = 0, first_ = 0, last_ = 0;
 };
 
-void judge_in_line(const Axis& axis, const LittleGroups& groups, RectBlock* group) {
+void judge_in_line(const Axis& axis, LittleGroups& groups, RectBlock* group) {
     Line line(axis, groups, group);
     if (!text_beside(axis, group, groups.container))
         line.add_neighbours();
@@ -271,9 +274,12 @@ void judge_in_line(const Axis& axis, const LittleGroups& groups, RectBlock* grou
 
 }  // namespace
 
-void judge_group(const LittleGroups& groups, RectBlock* group) {
-    if (judge_long(kUpright, group, groups.container)) return;
-    if (judge_long(kLying, group, groups.container)) return;
+void judge_group(LittleGroups& groups, RectBlock* group) {
+    if (judge_long(kUpright, group, groups.container) ||
+        judge_long(kLying, group, groups.container)) {
+        groups.judged_rules.push_back(group);
+        return;
+    }
 
     const Settings& s = settings;
     if (group->width <= s.HSPOINTI && group->height >= 2 * s.VSPOINTI)

@@ -117,7 +117,9 @@ void judge_and_place(RectBlock* first, RectBlock* container, uint8_t** map) {
             by_column[i]->nt_state = static_cast<uint16_t>(i);
         }
 
-        const LittleGroups groups = {count, by_row, by_column, line, container, map};
+        LittleGroups groups = {count, by_row, by_column, line, container, map, {}, {}};
+        for (const RectBlock* b = container->nt_head; b != nullptr; b = b->next)
+            if (b->kind & (kHorizontalRule | kVerticalRule)) groups.standing_rules.push_back(b);
         for (int i = 0; i < count; i++) {
             RectBlock* group = by_row[i];
             if (group->text_head != nullptr && group->kind == kUndetermined)

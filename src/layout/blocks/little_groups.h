@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "layout/nodes/nodes.h"
 #include "layout/nodes/settings.h"
@@ -18,6 +19,9 @@ struct LittleGroups {
 
     RectBlock* container;
     uint8_t** map;
+
+    std::vector<const RectBlock*> standing_rules;  // among the container's non-text children
+    std::vector<const RectBlock*> judged_rules;    // groups; also such as were merged since
 };
 
 /// Pieces thinner than this are dots, thicker ones dashes.
@@ -27,7 +31,7 @@ inline int dot_size() {
 
 /// Decides whether an undetermined group is a rule, alone or with others in its line, or a picture
 /// made of joint lines.
-void judge_group(const LittleGroups& groups, RectBlock* group);
+void judge_group(LittleGroups& groups, RectBlock* group);
 
 /// Whether a group is made of long lines of strokes, such as a grid.
 bool joint_lines(const RectBlock* group);

@@ -166,6 +166,8 @@ RectBlock** hpsort_y_blocklist(RectBlock* head, int* count) {
 }
 
 void sort_y_sec(SectionBlock** array, int n) {
+    const auto higher = [](const SectionBlock* a, const SectionBlock* b) { return a->y0 < b->y0; };
+    if (std::is_sorted(array, array + n, higher)) return;  // nothing would be exchanged
     for (int i = 0; i < n - 1; i++)
         for (int j = i + 1; j < n; j++)
             if (array[j]->y0 < array[i]->y0) std::swap(array[i], array[j]);

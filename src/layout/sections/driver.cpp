@@ -110,13 +110,16 @@ void grow_text(SectionBlock* section, RectBlock* block) {
     const JoiningGaps gap = joining_gaps(ylist, xlist, count, block);
     uint16_t remaining = block->text_count;
     MembersByRow members;
+    NodeFinder<RectBlock> blocks;
+    for (int i = 0; i < count; i++)
+        blocks.add(ylist[i]);
     while (block->text_head != nullptr) {
         remaining = block->text_count;
         const SectionBlock* before = section->text_tail;
         SectionBlock* text = new_section(section);
         // Later passes tell grown text by its number from what was split off, which has none.
         text->number = static_cast<uint16_t>(before ? before->number + 1 : 1);
-        put_block_into_section(block, text, ylist, count, {gap.vertical, gap.horizontal}, members);
+        put_block_into_section(block, text, blocks, {gap.vertical, gap.horizontal}, members);
         text->kind = kText;
     }
     if (section->kind == kGround) block->text_count = remaining;

@@ -103,6 +103,8 @@ void test_text_size(SectionBlock* section);
 /// The array holds sections from top to bottom.
 void test_neighbor_around(SectionBlock** array, int index, int count);
 void test_neighbor_around2(const SectionBlock* container, SectionBlock* section);
+/// The same for all text of the container.
+void test_neighbors_around(SectionBlock* container);
 int all_sec_higher(const SectionBlock* section, const SectionBlock* container);
 int contain_big_textblock(const SectionBlock* picture, const SectionBlock* container);
 /// Whether small pieces prevail; *count: the number of pieces. The picture may be null.

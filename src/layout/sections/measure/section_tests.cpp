@@ -3,6 +3,7 @@
 // The answers about size and neighbours are kept in the section's tags, where later passes read
 // them.
 #include "layout/nodes/blocks.h"
+#include "layout/nodes/node_finder.h"
 #include "layout/nodes/runs.h"
 #include "layout/sections/measure/measure.h"
 
@@ -88,6 +89,18 @@ void test_neighbor_around2(const SectionBlock* container, SectionBlock* section)
     for (const SectionBlock* s = container->text_head; s != nullptr && !found; s = s->next)
         found = s != section && large_good_text(s) && if_bs_rect_overlap(*s, area);
     set_tag(section, kLargeNearby, found);
+}
+
+void test_neighbors_around(SectionBlock* container) {
+    NodeFinder<SectionBlock> large;
+    for (SectionBlock* s = container->text_head; s != nullptr; s = s->next)
+        if (large_good_text(s)) large.add(s);
+    for (SectionBlock* s = container->text_head; s != nullptr; s = s->next) {
+        const Rect area = widened(*s, settings.C_SIZE2, settings.C_SIZE2);
+        int found = large.meeting(area, 0);
+        if (found < large.count() && large[found] == s) found = large.meeting(area, found + 1);
+        set_tag(s, kLargeNearby, found < large.count());
+    }
 }
 
 int all_sec_higher(const SectionBlock* section, const SectionBlock* container) {

@@ -139,11 +139,14 @@ bool continues(const SectionBlock* a, const SectionBlock* b, Direction writing, 
 }
 
 /// Joins to a section what continues it. The container's text is sorted from top to bottom.
-bool take_continuations(SectionBlock* section, SectionBlock* container, int column_limit,
-                        int row_limit) {
+bool take_continuations(int place, NodeFinder<SectionBlock>& texts, SectionBlock* container,
+                        int column_limit, int row_limit) {
+    SectionBlock* section = texts[place];
     bool merged = false;
-    for (SectionBlock *t = container->text_head, *next; t != nullptr; t = next) {
-        next = t->next;
+    for (int i = 0;; i++) {
+        i = texts.meeting_or_below(widened(*section, column_limit, row_limit), i);
+        if (i == texts.count()) break;
+        SectionBlock* t = texts[i];
         if (t == section || (t->kind & kTitleBit)) continue;
         const bool horizontal = agree_on(kHorizontal, section, t);
         if (!horizontal && !agree_on(kVertical, section, t)) continue;
@@ -154,6 +157,8 @@ bool take_continuations(SectionBlock* section, SectionBlock* container, int colu
         const Flow flow = flow_of(writing, column_limit, row_limit);
         if (!continues(section, t, writing, flow, container)) continue;
         combine_section(section, t, container);
+        texts.drop(i);
+        texts.moved(place);
         merged = true;
     }
     return merged;
@@ -170,10 +175,13 @@ bool belongs_into(const SectionBlock* line, SectionBlock* text, const SectionBlo
     return !cross_sec_secline(line, text, container);
 }
 
-bool put_line_into_text(SectionBlock* line, SectionBlock* container) {
-    for (SectionBlock* t = container->text_head; t != nullptr; t = t->next) {
-        if (t == line || !belongs_into(line, t, container)) continue;
-        put_secline_into_secline(line, t, container);
+bool put_line_into_text(int place, NodeFinder<SectionBlock>& texts, SectionBlock* container) {
+    SectionBlock* line = texts[place];
+    for (int i = 0; (i = texts.meeting(*line, i)) < texts.count(); i++) {
+        if (i == place || !belongs_into(line, texts[i], container)) continue;
+        put_secline_into_secline(line, texts[i], container);
+        texts.drop(place);
+        texts.moved(i);
         return true;
     }
     return false;
@@ -184,14 +192,13 @@ bool put_line_into_text(SectionBlock* line, SectionBlock* container) {
 int final_combine(SectionBlock* container, int column_limit, int row_limit) {
     bool merged = false;
     sort_tntsec_of(container->texts());
-    for (SectionBlock* s = container->text_head; s != nullptr; s = s->next)
-        if (!(s->kind & kTitleBit))
-            merged |= take_continuations(s, container, column_limit, row_limit);
-
-    for (SectionBlock *s = container->text_head, *next; s != nullptr; s = next) {
-        next = s->next;
-        if (s->line_head == s->line_tail) merged |= put_line_into_text(s, container);
-    }
+    NodeFinder<SectionBlock> texts(container->text_head);
+    for (int i = 0; i < texts.count(); i++)
+        if (texts[i] != nullptr && !(texts[i]->kind & kTitleBit))
+            merged |= take_continuations(i, texts, container, column_limit, row_limit);
+    for (int i = 0; i < texts.count(); i++)
+        if (texts[i] != nullptr && one_line(texts[i]))
+            merged |= put_line_into_text(i, texts, container);
     return merged;
 }
 
@@ -199,18 +206,24 @@ void combine_same_text(SectionBlock* container, int column_limit, int row_limit)
     for (SectionBlock* s = container->text_head; s != nullptr; s = s->next)
         s->line_count = static_cast<uint16_t>(line_of(s));
 
-    for (SectionBlock* s = container->text_head; s != nullptr; s = s->next) {
-        if (s->dir == kUndecided) continue;
+    NodeFinder<SectionBlock> texts(container->text_head);
+    for (int place = 0; place < texts.count(); place++) {
+        SectionBlock* s = texts[place];
+        if (s == nullptr || s->dir == kUndecided) continue;
         const Flow flow = flow_of(static_cast<Direction>(s->dir), column_limit, row_limit);
         const int edge_limit = s->dir == kHorizontal ? column_limit : row_limit;
-        for (SectionBlock *t = container->text_head, *next; t != nullptr; t = next) {
-            next = t->next;
+        for (int i = 0;; i++) {
+            i = texts.meeting(widened(*s, column_limit, row_limit), i);
+            if (i == texts.count()) break;
+            SectionBlock* t = texts[i];
             if (t == s || t->dir != s->dir || !follow_closely(*s, *t, flow)) continue;
             const int edges = std::abs((*s).*flow.across.first - (*t).*flow.across.first);
             if (edges > edge_limit || touch_other_sec(s, t, container) ||
                 nontext_between(s, t, container, true))
                 continue;
             combine_section(s, t, container);
+            texts.drop(i);
+            texts.moved(place);
         }
     }
 }

@@ -8,6 +8,7 @@
 // near pieces join and the rest stays, unless the rest follows on closely.
 #include <algorithm>
 #include <cassert>
+#include <limits>
 
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/runs.h"
@@ -83,24 +84,26 @@ Taken take_block(SectionBlock* section, RectBlock* block, const Reach& reach,
 }
 
 /// One scan over the blocks behind the seed; whether anything joined.
-bool closest_block(SectionBlock* section, RectBlock* container, RectBlock** ylist, int seed,
-                   int count, const Reach& reach, MembersByRow& members) {
+bool closest_block(SectionBlock* section, RectBlock* container, NodeFinder<RectBlock>& blocks,
+                   int seed, const Reach& reach, MembersByRow& members) {
+    const auto near_or_below = [&](int i) {
+        Rect area = reach.around(*section);
+        area.y1 = std::numeric_limits<int16_t>::max();
+        return blocks.meeting(area, i);
+    };
     bool grown = false;
-    for (int i = seed + 1; i < count; i++) {
-        RectBlock* block = ylist[i];
-        if (block == nullptr) continue;
-        const Rect near = reach.around(*block);
-        if (!kColumns.meet(*section, near)) continue;
-        if (section->y1 < near.y0) break;
-        if (section->y0 > near.y1) continue;
+    for (int i = near_or_below(seed + 1); i < blocks.count(); i = near_or_below(i + 1)) {
+        RectBlock* block = blocks[i];
+        if (section->y1 < block->y0 - reach.vertical) break;
 
         const Taken taken = take_block(section, block, reach, members);
         grown |= taken != Taken::kNothing;
+        if (taken == Taken::kPart) blocks.moved(i);
         if (taken != Taken::kWhole) continue;
         remove_textblock(block, container);
         members.insert(block);
         compare_rect_erect(*block, *section);
-        ylist[i] = nullptr;
+        blocks.drop(i);
     }
     return grown;
 }
@@ -140,14 +143,14 @@ RectBlock* MembersByRow::last_ending_by(int row) {
     return row >= 0 ? last_[row] : nullptr;
 }
 
-void put_block_into_section(RectBlock* block, SectionBlock* section, RectBlock** ylist, int count,
+void put_block_into_section(RectBlock* block, SectionBlock* section, NodeFinder<RectBlock>& blocks,
                             const Reach& reach, MembersByRow& members) {
     RectBlock* first = block->text_head;
     const int seed = first->y_order;
-    ylist[seed] = nullptr;
+    blocks.drop(seed);
     block_from_blk_to_sec(first, block, section);
     members.begin(section);
-    while (closest_block(section, block, ylist, seed, count, reach, members)) {
+    while (closest_block(section, block, blocks, seed, reach, members)) {
     }
     members.end();
     reconfigure_section_of_block(section);

@@ -40,16 +40,24 @@ bool may_merge(const SectionBlock* a, const SectionBlock* b, const SectionBlock*
 
 /// Merges until nothing changes, as a grown section may reach others.
 void combine_overlap_text(SectionArray& texts, SectionBlock* container) {
+    NodeFinder<SectionBlock> places;
+    for (SectionBlock* section : texts)
+        places.add(section);
     bool merged;
     do {
         merged = false;
-        for (SectionBlock* a : texts)
-            for (SectionBlock*& b : texts) {
-                if (!overlap(a, b) || !may_merge(a, b, container)) continue;
-                combine_section(a, b, container);
-                b = nullptr;
+        for (int i = 0; i < texts.count(); i++) {
+            SectionBlock* a = texts[i];
+            if (a == nullptr) continue;
+            for (int k = places.meeting(*a, 0); k < texts.count(); k = places.meeting(*a, k + 1)) {
+                if (k == i || !may_merge(a, texts[k], container)) continue;
+                combine_section(a, texts[k], container);
+                texts[k] = nullptr;
+                places.drop(k);
+                places.moved(i);
                 merged = true;
             }
+        }
     } while (merged);
 }
 
@@ -73,12 +81,17 @@ void split_to_lines(SectionBlock* section, SectionBlock* container) {
 
 /// The new sections are compared in their turn.
 void split_overlap_text(SectionBlock* container) {
-    for (SectionBlock* a = container->text_head; a != nullptr; a = a->next)
-        for (SectionBlock* b = container->text_head; b != nullptr; b = b->next) {
-            if (!overlap(a, b)) continue;
+    NodeFinder<SectionBlock> texts(container->text_head);
+    for (int i = 0; i < texts.count(); i++) {
+        SectionBlock* a = texts[i];
+        for (int k = texts.meeting(*a, 0); k < texts.count(); k = texts.meeting(*a, k + 1)) {
+            SectionBlock* b = texts[k];
+            if (k == i || (one_line(a) && one_line(b))) continue;
             split_to_lines(a, container);
             split_to_lines(b, container);
+            texts.load(container->text_head);
         }
+    }
 }
 
 void resolve_overlaps(SectionBlock* container) {

@@ -126,27 +126,31 @@ bool suspicious(const SectionBlock* section, const PieceCount& n, int min_count,
 }
 
 /// Whether no taller text stands right beside the speck. The texts come from top to bottom.
-bool stands_apart(const SectionBlock* speck, const SectionBlock* container) {
+bool stands_apart(const SectionBlock* speck, const NodeFinder<SectionBlock>& texts) {
     const int reach = settings.VSFONT;
-    for (const SectionBlock* s = container->text_head; s != nullptr && s->y0 <= speck->y0 - reach;
-         s = s->next)
-        if (s->y1 >= speck->y1 + reach && kColumns.distance(*s, *speck) <= reach) return false;
-    return true;
+    Rect beside = widened(*speck, reach, 0);  // met by what begins above and ends below
+    beside.y0 = static_cast<int16_t>(speck->y1 + reach);
+    beside.y1 = static_cast<int16_t>(speck->y0 - reach);
+    const int found = texts.meeting_or_below(beside, 0);
+    return found == texts.count() || texts[found]->y0 > beside.y1;
 }
 
-bool lone_speck(const SectionBlock* section, const PieceCount& n, const SectionBlock* container) {
+bool lone_speck(const SectionBlock* section, const PieceCount& n,
+                const NodeFinder<SectionBlock>& texts) {
     return n.all == 1 && section->height < settings.VSPOINTI &&
-           section->width <= settings.HSPOINTI && stands_apart(section, container);
+           section->width <= settings.HSPOINTI && stands_apart(section, texts);
 }
 
 }  // namespace
 
 void detect_noise_text(SectionBlock* container, int min_count, int sandwich) {
-    for (SectionBlock *s = container->text_head, *next; s != nullptr; s = next) {
-        next = s->next;
+    NodeFinder<SectionBlock> texts(container->text_head);
+    for (int i = 0; i < texts.count(); i++) {
+        SectionBlock* s = texts[i];
         const PieceCount n(s);
         if (!suspicious(s, n, min_count, container)) {
-            if (!lone_speck(s, n, container)) continue;
+            if (!lone_speck(s, n, texts)) continue;
+            texts.drop(i);
             remove_section(container->texts(), s);
             append_node(List<SectionBlock>{sectioning.first_del, sectioning.current_del}, s);
         } else if (sandwich && sandwiched_by_tsec(s, container)) {
@@ -154,6 +158,7 @@ void detect_noise_text(SectionBlock* container, int min_count, int sandwich) {
         } else if (large(s) && in_order(s, n.tiny)) {
             s->sflags |= kNoiseLike;
         } else if (is_noise(s, n, container)) {
+            texts.drop(i);
             make_noise_section(s, container);
         }
     }

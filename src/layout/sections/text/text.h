@@ -7,6 +7,7 @@
 #include "layout/nodes/arena.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/members.h"
+#include "layout/nodes/node_finder.h"
 #include "layout/nodes/nodes.h"
 #include "layout/nodes/settings.h"
 
@@ -48,7 +49,8 @@ class MembersByRow {
 };
 
 /// Moves the block's first text child into the empty section, and all that are within reach.
-void put_block_into_section(RectBlock* block, SectionBlock* section, RectBlock** ylist, int count,
+/// `blocks` holds them all, in their order.
+void put_block_into_section(RectBlock* block, SectionBlock* section, NodeFinder<RectBlock>& blocks,
                             const Reach& reach, MembersByRow& members);
 /// Whether the text is a single wide column of lines.
 int one_column_type(RectBlock* const* ylist, int count, const RectBlock* block);

@@ -51,11 +51,16 @@ bool same_text(SectionBlock* a, SectionBlock* b, const SectionBlock* container) 
 }
 
 void nor_text_com(SectionBlock* container) {
-    for (SectionBlock *a = container->text_head, *next; a != nullptr; a = next) {
-        next = a->next;
-        for (SectionBlock* b = container->text_head; b != nullptr && b->y0 <= a->y1; b = b->next) {
-            if (a == b || !if_bs_rect_overlap(*a, *b) || !same_text(a, b, container)) continue;
+    NodeFinder<SectionBlock> texts(container->text_head);
+    for (int i = 0; i < texts.count(); i++) {
+        SectionBlock* a = texts[i];
+        for (int k = 0; (k = texts.meeting_or_below(*a, k)) < texts.count(); k++) {
+            SectionBlock* b = texts[k];
+            if (b->y0 > a->y1) break;
+            if (a == b || !same_text(a, b, container)) continue;
             put_secline_into_secline(a, b, container);
+            texts.drop(i);
+            texts.moved(k);
             break;
         }
     }
@@ -514,8 +519,7 @@ void combine_textsection(SectionBlock* container, RectBlock* block) {
             mark_small(t);
         good_textsec(t);
     }
-    for (SectionBlock* t = container->text_head; t != nullptr; t = t->next)
-        test_neighbor_around2(container, t);
+    test_neighbors_around(container);
     SmallText(container, block).settle_all();
 }
 

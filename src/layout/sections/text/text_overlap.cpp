@@ -71,11 +71,9 @@ void separate(SectionBlock* a, SectionBlock* b, SectionBlock* container) {
 }
 
 /// The first text that overlaps, where one of the two has several lines.
-SectionBlock* overlapping_text(const SectionBlock* a, const SectionBlock* container) {
-    for (SectionBlock* b = container->text_head; b != nullptr; b = b->next)
-        if (b != a && (a->line_head != a->line_tail || b->line_head != b->line_tail) &&
-            if_bs_rect_overlap(*a, *b))
-            return b;
+SectionBlock* overlapping_text(const SectionBlock* a, const NodeFinder<SectionBlock>& texts) {
+    for (int i = 0; (i = texts.meeting(*a, i)) < texts.count(); i++)
+        if (texts[i] != a && !(one_line(a) && one_line(texts[i]))) return texts[i];
     return nullptr;
 }
 
@@ -154,8 +152,9 @@ class GroupText {
 }  // namespace
 
 void detect_textoverlap(SectionBlock* container) {
+    NodeFinder<SectionBlock> texts(container->text_head);
     for (SectionBlock* a = container->text_head; a != nullptr;) {
-        SectionBlock* b = overlapping_text(a, container);
+        SectionBlock* b = overlapping_text(a, texts);
         if (b == nullptr) {
             a = a->next;
             continue;
@@ -164,6 +163,7 @@ void detect_textoverlap(SectionBlock* container) {
         const SectionBlock* before = a->prev;
         remove_section(container->texts(), a);
         separate(a, b, container);
+        texts.load(container->text_head);
         a = before != nullptr ? before->next : container->text_head;
     }
 }
