@@ -5,14 +5,18 @@
 // once. Whoever moves a node or takes it away says so.
 #pragma once
 
+#include <algorithm>
 #include <bit>
-#include <limits>
+#include <cstdint>
 #include <vector>
 
 #include "common/lanes.h"
 #include "layout/nodes/nodes.h"
 
 namespace nuv::layout {
+
+/// An area that every node meets.
+inline constexpr Rect kAnywhere{INT16_MIN + 1, INT16_MAX - 1, INT16_MIN + 1, INT16_MAX - 1};
 
 template <class T>
 class NodeFinder {
@@ -28,7 +32,11 @@ class NodeFinder {
             add(node);
     }
     void add(T* node) {
-        if (nodes_.size() % kLanes == 0) groups_.push_back(kNowhere);
+        if (nodes_.size() % kLanes == 0) {
+            groups_.emplace_back();
+            for (int i = 0; i < kLanes; i++)
+                place(count() + i, kNowhere);
+        }
         nodes_.push_back(node);
         moved(count() - 1);
     }
@@ -37,9 +45,19 @@ class NodeFinder {
     /// Null where one was dropped.
     T* operator[](int i) const { return nodes_[static_cast<size_t>(i)]; }
 
+    int place_of(const T* node) const {
+        return static_cast<int>(std::find(nodes_.begin(), nodes_.end(), node) - nodes_.begin());
+    }
+
+    /// After a merge within the list.
+    void merged(const T* into, const T* from) {
+        drop(place_of(from));
+        moved(place_of(into));
+    }
+
     void moved(int i) { place(i, *(*this)[i]); }
     void drop(int i) {
-        place(i, {kLast, kFirst, kFirst, kFirst});
+        place(i, kNowhere);
         nodes_[static_cast<size_t>(i)] = nullptr;
     }
 
@@ -54,14 +72,11 @@ class NodeFinder {
 
   private:
     static constexpr int kLanes = 8;
-    static constexpr int16_t kFirst = std::numeric_limits<int16_t>::min();
-    static constexpr int16_t kLast = std::numeric_limits<int16_t>::max();
-
     struct Group {
         I16x8 x0, x1, y0, y1;
     };
-    static constexpr Group kNowhere{I16x8{} + kLast, I16x8{} + kFirst, I16x8{} + kFirst,
-                                    I16x8{} + kFirst};
+    /// Meets no area, and lies below none.
+    static constexpr Rect kNowhere{INT16_MAX, INT16_MIN, INT16_MIN, INT16_MIN};
 
     static I16x8 meets(const Group& g, const Rect& area) {
         return (g.x0 <= area.x1) & (g.x1 >= area.x0) & (g.y0 <= area.y1) & (g.y1 >= area.y0);

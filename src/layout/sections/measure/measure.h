@@ -11,6 +11,7 @@
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/members.h"
+#include "layout/nodes/node_finder.h"
 #include "layout/nodes/nodes.h"
 #include "layout/nodes/settings.h"
 
@@ -48,6 +49,10 @@ SectionBlock* touch_other_sec(const SectionBlock* a, const SectionBlock* b,
                               const SectionBlock* container);
 SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
                                 const SectionBlock* container);
+/// The same, where the container's text is at hand.
+SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
+                                const SectionBlock* container,
+                                const NodeFinder<SectionBlock>& texts);
 SectionBlock* touch_other_sec2(const SectionBlock* a, const SectionBlock* b,
                                const SectionBlock* container);
 SectionBlock* touch_other_bigsec(const SectionBlock* a, const SectionBlock* b,

@@ -100,6 +100,15 @@ SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
                          [](const SectionBlock* s) { return s->dir != kUndecided; });
 }
 
+SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
+                                const SectionBlock* container,
+                                const NodeFinder<SectionBlock>& texts) {
+    const Rect area = around(a, b);
+    for (int i = 0; (i = texts.meeting(area, i)) < texts.count(); i++)
+        if (texts[i] != a && texts[i] != b && texts[i]->dir != kUndecided) return texts[i];
+    return first_in(container->nt_head, a, b, area, is_title);
+}
+
 SectionBlock* touch_other_sec2(const SectionBlock* a, const SectionBlock* b,
                                const SectionBlock* container) {
     const Rect area = around(a, b);

@@ -74,6 +74,7 @@ class ColumnJoiner {
           columns_(columns),
           column_count_(column_count),
           container_(container),
+          texts_(container->text_head),
           way_(way),
           column_of_(group.count),
           strangers_(count_section(container->text_head)),
@@ -100,6 +101,7 @@ class ColumnJoiner {
 
     void merge(SectionBlock* into, SectionBlock*& from) {
         combine_section(into, from, container_);
+        texts_.merged(into, from);
         from = nullptr;
     }
 
@@ -230,7 +232,7 @@ class ColumnJoiner {
                 if (b == nullptr) continue;
                 if (way_.down.distance(*a, *b) > way_.section_gap ||
                     (horizontal() && !continues(a, b)) ||
-                    touch_other_hvsec(a, b, container_) != nullptr || blocked(a, b))
+                    touch_other_hvsec(a, b, container_, texts_) != nullptr || blocked(a, b))
                     break;
                 merge(a, b);
             }
@@ -265,7 +267,8 @@ class ColumnJoiner {
             const int along = way_.along.distance(*s, *stranger);
             if (down > best_down || (down == best_down && along > best_along) ||
                 (down > 0 ? along > settings.C_SIZE4 : along >= way_.near) ||
-                touch_other_hvsec(s, stranger, container_) != nullptr || blocked(s, stranger))
+                touch_other_hvsec(s, stranger, container_, texts_) != nullptr ||
+                blocked(s, stranger))
                 continue;
             best = s;
             best_down = down;
@@ -291,6 +294,7 @@ class ColumnJoiner {
     const RunPair* columns_;
     int column_count_;
     SectionBlock* container_;
+    NodeFinder<SectionBlock> texts_;
     const Writing& way_;
     Scratch<int> column_of_;
     Scratch<SectionBlock*> strangers_;

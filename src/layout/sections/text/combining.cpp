@@ -138,13 +138,15 @@ bool continues(const SectionBlock* a, const SectionBlock* b, Direction writing, 
     return !both_horizontal || !closes_page(b, gap, container);
 }
 
-/// Joins to a section what continues it. The container's text is sorted from top to bottom.
-bool take_continuations(int place, NodeFinder<SectionBlock>& texts, SectionBlock* container,
-                        int column_limit, int row_limit) {
+/// Joins to a section what continues it. The container's text is sorted from top to bottom; but a
+/// section that grew upwards ends the search for those above it. `in_order` tells that none has.
+bool take_continuations(int place, NodeFinder<SectionBlock>& texts, bool& in_order,
+                        SectionBlock* container, int column_limit, int row_limit) {
     SectionBlock* section = texts[place];
     bool merged = false;
     for (int i = 0;; i++) {
-        i = texts.meeting_or_below(widened(*section, column_limit, row_limit), i);
+        const Rect near = widened(*section, column_limit, row_limit);
+        i = in_order ? texts.meeting(near, i) : texts.meeting_or_below(near, i);
         if (i == texts.count()) break;
         SectionBlock* t = texts[i];
         if (t == section || (t->kind & kTitleBit)) continue;
@@ -156,6 +158,7 @@ bool take_continuations(int place, NodeFinder<SectionBlock>& texts, SectionBlock
         const Direction writing = horizontal ? kHorizontal : kVertical;
         const Flow flow = flow_of(writing, column_limit, row_limit);
         if (!continues(section, t, writing, flow, container)) continue;
+        in_order = in_order && t->y0 >= section->y0;
         combine_section(section, t, container);
         texts.drop(i);
         texts.moved(place);
@@ -193,9 +196,10 @@ int final_combine(SectionBlock* container, int column_limit, int row_limit) {
     bool merged = false;
     sort_tntsec_of(container->texts());
     NodeFinder<SectionBlock> texts(container->text_head);
+    bool in_order = true;
     for (int i = 0; i < texts.count(); i++)
         if (texts[i] != nullptr && !(texts[i]->kind & kTitleBit))
-            merged |= take_continuations(i, texts, container, column_limit, row_limit);
+            merged |= take_continuations(i, texts, in_order, container, column_limit, row_limit);
     for (int i = 0; i < texts.count(); i++)
         if (texts[i] != nullptr && one_line(texts[i]))
             merged |= put_line_into_text(i, texts, container);

@@ -33,12 +33,15 @@ bool reaches(const RectBlock* member, const RectBlock* block, const Reach& reach
 
 enum class Taken { kWhole, kPart, kNothing };
 
-/// Decides about a block near a member, and moves the near pieces where only they join.
+/// Whether a block may join in part.
+bool is_group(const RectBlock* block) {
+    return (block->flags & kTinyParts) && block->text_head != block->text_tail &&
+           block->nt_head == nullptr;
+}
+
+/// Decides about a group near a member, and moves the near pieces where only they join.
 Taken take_near_pieces(SectionBlock* section, const RectBlock* member, RectBlock* group,
                        const Reach& reach, MembersByRow& members) {
-    const bool pieces = (group->flags & kTinyParts) && group->text_head != group->text_tail;
-    if (!pieces || group->nt_head != nullptr) return Taken::kWhole;
-
     const Rect near = reach.around(*member);
     int nearest = settings.MAXFONT_HRI;
     bool outside = false;
@@ -73,6 +76,13 @@ Taken take_near_pieces(SectionBlock* section, const RectBlock* member, RectBlock
 /// What of a block joins the section.
 Taken take_block(SectionBlock* section, RectBlock* block, const Reach& reach,
                  MembersByRow& members) {
+    if (!is_group(block)) {
+        const Rect near = reach.around(*block);
+        const bool joins = members.any_on_rows(near.y0, near.y1, [&](const RectBlock* m) {
+            return kRows.meet(*m, near) && reaches(m, block, reach);
+        });
+        return joins ? Taken::kWhole : Taken::kNothing;
+    }
     const RectBlock* last = members.last_beginning_by(block->y1 + reach.vertical);
     for (const RectBlock* m = last; m != nullptr; m = m->prev) {
         if (m->y1 < block->y0 - reach.vertical) break;
@@ -114,7 +124,8 @@ MembersByRow::MembersByRow() : rows_(settings.reduce_image.height), last_(rows_)
 
 void MembersByRow::begin(SectionBlock* section) {
     section_ = section;
-    tallest_ = 0;
+    tallest_ = tallest_usual_ = 0;
+    tall_.clear();
     note(section->block_head);
 }
 
@@ -132,7 +143,12 @@ void MembersByRow::insert(RectBlock* block) {
 void MembersByRow::note(RectBlock* block) {
     assert(block->y1 >= 0 && block->y1 < rows_);
     last_[block->y1] = block;
-    tallest_ = std::max(tallest_, block->y1 - block->y0);
+    const int height = block->y1 - block->y0;
+    tallest_ = std::max(tallest_, height);
+    if (height > settings.C_SIZE4)
+        tall_.push_back(block);
+    else
+        tallest_usual_ = std::max(tallest_usual_, height);
 }
 
 RectBlock* MembersByRow::last_ending_by(int row) {

@@ -30,9 +30,16 @@ void keep_nearer(Neighbour& nearest, SectionBlock* line, SectionBlock* other, in
     if (gap < nearest.gap && !cross_sec_secline(other, line, container)) nearest = {other, gap};
 }
 
-Neighbours get_closest_neighbor(SectionBlock* line, const SectionBlock* container) {
+/// Those farther off don't matter, unless the container is no thicker than a line.
+Neighbours get_closest_neighbor(SectionBlock* line, const NodeFinder<SectionBlock>& texts,
+                                const SectionBlock* container) {
+    const Settings& s = settings;
+    const bool thin =
+        kRows.length(*container) <= s.VSFONT2 || kColumns.length(*container) <= s.HSFONT2;
+    const Rect area = thin ? kAnywhere : widened(*line, s.HSFONT05, s.VSFONT05);
     Neighbours found{{nullptr, container->width}, {nullptr, container->height}};
-    for (SectionBlock* t = container->text_head; t != nullptr; t = t->next) {
+    for (int i = 0; (i = texts.meeting(area, i)) < texts.count(); i++) {
+        SectionBlock* t = texts[i];
         if (t == line) continue;
         if (kColumns.meet(*t, *line))
             keep_nearer(found.stacked, line, t, kRows.distance(*t, *line), container);
@@ -69,13 +76,22 @@ bool same_line(const SectionBlock* line, const Neighbour& other, Direction writi
            !touch_other_sec(line, other.section, container);
 }
 
-/// Joins a single line to the next part of the same line.
-void check_single_line2(SectionBlock* line, SectionBlock* container) {
-    const Neighbours found = get_closest_neighbor(line, container);
-    if (same_line(line, found.stacked, kVertical, container))
-        combine_section(found.stacked.section, line, container);
-    else if (same_line(line, found.beside, kHorizontal, container))
-        combine_section(found.beside.section, line, container);
+/// Joins single lines to the next part of the same line.
+void join_single_lines(SectionBlock* container) {
+    NodeFinder<SectionBlock> texts(container->text_head);
+    for (int i = 0; i < texts.count(); i++) {
+        SectionBlock* line = texts[i];
+        if (!one_line(line)) continue;
+        const Neighbours found = get_closest_neighbor(line, texts, container);
+        SectionBlock* other = nullptr;
+        if (same_line(line, found.stacked, kVertical, container))
+            other = found.stacked.section;
+        else if (same_line(line, found.beside, kHorizontal, container))
+            other = found.beside.section;
+        if (other == nullptr) continue;
+        combine_section(other, line, container);
+        texts.merged(other, line);
+    }
 }
 
 // ---- small sections
@@ -242,10 +258,7 @@ void handle_small_text(SectionBlock* container) {
                           container->parent->kind == kFrame;
     if (in_frame && (container->width < s.MAXFONT_HRI || container->height < s.MAXFONT_VRI)) return;
 
-    if (!spec_mode(Stage::kPlainSections))
-        for_each_text(container, [&](SectionBlock* t) {
-            if (one_line(t)) check_single_line2(t, container);
-        });
+    if (!spec_mode(Stage::kPlainSections)) join_single_lines(container);
     for_each_text(container, test_text_size);
 
     const auto small = [&](const SectionBlock* t) {

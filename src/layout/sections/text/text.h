@@ -1,7 +1,9 @@
 // Growing text sections from blocks, and the passes that join and part them.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <vector>
 
 #include "layout/lines/text_lines.h"
 #include "layout/nodes/arena.h"
@@ -35,6 +37,9 @@ class MembersByRow {
     void insert(RectBlock* block);
     /// The last member that may begin at or above the row; those behind it begin below.
     RectBlock* last_beginning_by(int row) { return last_ending_by(row + tallest_); }
+    /// Whether any member passes the test, of those that may meet the rows.
+    template <class Test>
+    bool any_on_rows(int first, int last, Test test);
     /// The section is grown.
     void end();
 
@@ -46,7 +51,18 @@ class MembersByRow {
     Scratch<RectBlock*> last_;  // of the members that end on each row
     SectionBlock* section_ = nullptr;
     int tallest_ = 0;  // y1 - y0
+    // Among many specks a single tall member would make all of them candidates. So it stands apart.
+    int tallest_usual_ = 0;
+    std::vector<const RectBlock*> tall_;
 };
+
+template <class Test>
+bool MembersByRow::any_on_rows(int first, int last, Test test) {
+    const RectBlock* m = last_ending_by(last + tallest_usual_);
+    for (; m != nullptr && m->y1 >= first; m = m->prev)
+        if (test(m)) return true;
+    return std::any_of(tall_.begin(), tall_.end(), test);
+}
 
 /// Moves the block's first text child into the empty section, and all that are within reach.
 /// `blocks` holds them all, in their order.

@@ -74,7 +74,7 @@ struct Gaps {
 
 /// Whether other text in the area of the two keeps them apart.
 bool others_between(const SectionBlock* text, const SectionBlock* small,
-                    const SectionBlock* container) {
+                    const NodeFinder<SectionBlock>& texts, const SectionBlock* container) {
     const Settings& s = settings;
     Rect area;
     combine_rect(*text, *small, &area);
@@ -82,9 +82,10 @@ bool others_between(const SectionBlock* text, const SectionBlock* small,
         Gaps unused;
         return dist_sec_sec(a, b, &unused.columns, &unused.rows);
     };
-    for (const SectionBlock* other = container->text_head; other != nullptr && other->y0 <= area.y1;
-         other = other->next) {
-        if (other == text || other == small || !if_bs_rect_overlap(*other, area)) continue;
+    for (int i = 0; (i = texts.meeting_or_below(area, i)) < texts.count(); i++) {
+        const SectionBlock* other = texts[i];
+        if (other->y0 > area.y1) break;
+        if (other == text || other == small) continue;
         if (other->tags & kLarge) return true;
         if (other->dir != text->dir && distance(other, text) >= s.HSFONT05 &&
             distance(small, text) >= s.HSFONT05)
@@ -147,8 +148,8 @@ bool crosses(const SectionBlock* t, const SectionBlock* text, Gaps gap) {
 }
 
 bool may_join(const SectionBlock* t, const SectionBlock* text, Gaps gap,
-              const SectionBlock* container) {
-    if (others_between(text, t, container)) return false;
+              const NodeFinder<SectionBlock>& texts, const SectionBlock* container) {
+    if (others_between(text, t, texts, container)) return false;
     if (text->dir != kUndecided) {
         const bool horizontal = text->dir == kHorizontal;
         const int along = horizontal ? gap.columns : gap.rows;
@@ -168,12 +169,17 @@ struct Neighbour {
     Gaps gap{};
 };
 
-Neighbour get_close_textsec(SectionBlock* t, const SectionBlock* container) {
+Neighbour get_close_textsec(SectionBlock* t, const NodeFinder<SectionBlock>& texts,
+                            const SectionBlock* container) {
     const int reach = settings.C_SIZE2;
     Neighbour best{nullptr, farthest_in(container)};
-    for (SectionBlock* k = container->text_head; k != nullptr && k->y0 <= t->y1 + reach;
-         k = k->next) {
-        if (k == t || k->y1 < t->y0 - reach) continue;
+    Rect rows = kAnywhere;
+    rows.y0 = static_cast<int16_t>(t->y0 - reach);
+    rows.y1 = static_cast<int16_t>(t->y1 + reach);
+    for (int i = 0; (i = texts.meeting_or_below(rows, i)) < texts.count(); i++) {
+        SectionBlock* k = texts[i];
+        if (k->y0 > rows.y1) break;
+        if (k == t) continue;
         Gaps gap;
         const int distance = dist_sec_sec(t, k, &gap.columns, &gap.rows);
         if (distance >= best.distance && distance != 0) continue;
@@ -183,7 +189,7 @@ Neighbour get_close_textsec(SectionBlock* t, const SectionBlock* container) {
         if (best.section != nullptr && best.distance == 0 &&
             (!line_overlap(t, k) || line_overlap(t, best.section)))
             continue;
-        if (cross_sec_secline(k, t, container) || !may_join(t, k, gap, container)) continue;
+        if (cross_sec_secline(k, t, container) || !may_join(t, k, gap, texts, container)) continue;
         best = {k, distance, gap};
     }
     return best;
@@ -291,6 +297,8 @@ class SmallText {
     };
 
     void settle(SectionBlock* t) {
+        if (changed_) texts_.load(container_->text_head);
+        changed_ = false;
         Case c = weigh(t);
         if (c.text_score == 0 && c.other_score == 0) return;
         const bool to_text =
@@ -298,11 +306,12 @@ class SmallText {
             (c.text_score > c.other_score || (c.text_score == c.other_score && c.pieces > 2) ||
              (t->tags & kLargeNearby));
         to_text ? join_text(c) : join_other(c);
+        changed_ = true;
     }
 
     Case weigh(SectionBlock* t) const {
         const Settings& s = settings;
-        Case c{t, get_close_textsec(t, container_), {}, 0, false, 0, 0};
+        Case c{t, get_close_textsec(t, texts_, container_), {}, 0, false, 0, 0};
         c.other = get_close_ntsec(t, c.text, container_);
         if (spec_mode(Stage::kTableText) && c.text.section != nullptr &&
             dirt_in_table(c.text.section, c.text.distance))
@@ -504,7 +513,9 @@ class SmallText {
 
     SectionBlock* container_;
     SectionBlock* next_ = nullptr;  // the section to go on with
-    const int character_;           // size of the container's characters
+    NodeFinder<SectionBlock> texts_;
+    bool changed_ = true;  // since the text was looked up
+    const int character_;  // size of the container's characters
 };
 
 }  // namespace
