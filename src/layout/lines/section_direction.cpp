@@ -10,6 +10,7 @@
 #include "layout/nodes/arena.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/lists.h"
+#include "layout/nodes/node_finder.h"
 #include "layout/nodes/settings.h"
 #include "layout/nodes/stages.h"
 
@@ -311,32 +312,31 @@ void check_fewline(SectionBlock* section) {
 
 // ---- neighbours
 
-constexpr uint16_t kNone = 65535;
+constexpr int kNone = 65535;
 
 struct Neighbour {
     const RectBlock* block;
-    uint16_t beside, below;  // distance of the nearest block that shares rows, and columns
-    int16_t first, last;     // the block's range on the axis that is looked at, kept at hand
-                             // because a crowded section has very many pairs
+    int beside, below;  // distance of the nearest block that shares rows, and columns
 };
 
 /// Pairs each block with the first one behind it, in sorted order, that it meets on `shared`.
 template <class Each>
 void pair_neighbours(Neighbour** sorted, int count, Axis shared, Axis along,
-                     uint16_t Neighbour::*distance, Each each) {
-    for (int i = 0; i < count; i++) {
-        sorted[i]->first = (*sorted[i]->block).*shared.first;
-        sorted[i]->last = (*sorted[i]->block).*shared.last;
-    }
+                     int Neighbour::*distance, Each each) {
+    NodeFinder<const RectBlock> blocks;
+    for (int i = 0; i < count; i++)
+        blocks.add(sorted[i]->block);
     for (int i = 0; i < count; i++) {
         Neighbour* a = sorted[i];
-        for (int j = i + 1; j < count; j++) {
-            Neighbour* b = sorted[j];
-            if (a->first > b->last || b->first > a->last) continue;
-            const auto apart = static_cast<uint16_t>(along.distance(*a->block, *b->block));
+        Rect band = kAnywhere;
+        band.*shared.first = (*a->block).*shared.first;
+        band.*shared.last = (*a->block).*shared.last;
+        const int next = blocks.meeting(band, i + 1);
+        if (next < count) {
+            Neighbour* b = sorted[next];
+            const int apart = along.distance(*a->block, *b->block);
             a->*distance = std::min(a->*distance, apart);
             b->*distance = std::min(b->*distance, apart);
-            break;
         }
         each(a);
     }
@@ -363,7 +363,7 @@ void dist_neighbor(SectionBlock* section) {
     };
     const RectBlock* block = section->block_head;
     for (int i = 0; i < count; i++, block = block->next)
-        neighbours[i] = {block, kNone, kNone, 0, 0};
+        neighbours[i] = {block, kNone, kNone};
 
     list();
     hpsort_wordoffset(sorted.get(), count, [](const Neighbour& n) { return n.block->x0; });

@@ -48,6 +48,7 @@ bool has_own_column(const Leaf& area, const Leaf& piece, const Leaf& other, int 
 
 bool isSameLine(const Leaf& area, const Leaf& a, const Leaf& b) {
     constexpr int kWidestBlank = 5;  // characters
+    if (!kRows.meet(a, b) && !kColumns.meet(a, b)) return false;
     if (!ocrIsOneLine(a, false) || !ocrIsOneLine(b, false)) return false;
     if (!ocrIsSameCwidth(a.size_value, b.size_value, 200)) return false;
     const auto direction = getCheckDir(a, b);

@@ -109,7 +109,8 @@ void grow_text(SectionBlock* section, RectBlock* block) {
 
     const JoiningGaps gap = joining_gaps(ylist, xlist, count, block);
     uint16_t remaining = block->text_count;
-    MembersByRow members;
+    const Reach reach{gap.vertical, gap.horizontal};
+    MembersByRow members(reach);
     NodeFinder<RectBlock> blocks;
     for (int i = 0; i < count; i++)
         blocks.add(ylist[i]);
@@ -119,7 +120,7 @@ void grow_text(SectionBlock* section, RectBlock* block) {
         SectionBlock* text = new_section(section);
         // Later passes tell grown text by its number from what was split off, which has none.
         text->number = static_cast<uint16_t>(before ? before->number + 1 : 1);
-        put_block_into_section(block, text, blocks, {gap.vertical, gap.horizontal}, members);
+        put_block_into_section(block, text, blocks, reach, members);
         text->kind = kText;
     }
     if (section->kind == kGround) block->text_count = remaining;

@@ -116,13 +116,18 @@ bool has_long_line(const SectionBlock* section) {
 }
 
 /// Whether another section of the list stands near, in the same row or column.
-bool aligned_with_neighbour(const SectionBlock* section) {
+bool aligned_with_neighbour(const SectionBlock* section, const NodeFinder<SectionBlock>* texts) {
     const int reach = 3 * settings.C_SIZE;
     const Rect area = widened(*section, reach, reach);
     const auto aligned = [&](const SectionBlock* s) {
         return if_bs_rect_overlap(*s, area) &&
                (kRows.overlap(*s, *section) > kHalf || kColumns.overlap(*s, *section) > kHalf);
     };
+    if (texts != nullptr) {
+        for (int i = 0; (i = texts->meeting(area, i)) < texts->count(); i++)
+            if ((*texts)[i] != section && aligned((*texts)[i])) return true;
+        return false;
+    }
     for (const SectionBlock* s = section->prev; s != nullptr; s = s->prev)
         if (aligned(s)) return true;
     for (const SectionBlock* s = section->next; s != nullptr; s = s->next)
@@ -130,13 +135,14 @@ bool aligned_with_neighbour(const SectionBlock* section) {
     return false;
 }
 
-bool small_section_reads(const SectionBlock* section, const PieceCounts& n) {
+bool small_section_reads(const SectionBlock* section, const PieceCounts& n,
+                         const NodeFinder<SectionBlock>* texts) {
     if (n.all > 2 && (n.specks > n.all / 2 || n.small >= 2 * n.all / 3)) return false;
     if (n.all > 5 && n.small > n.all / 2) return false;
     if (section->height <= settings.VSPOINTI && section->width <= settings.HSPOINTI) return false;
     return (n.all > 2 && like_line(section, settings.C_SIZE2)) ||
            like_line(section, settings.C_SIZE4) || has_long_line(section) ||
-           aligned_with_neighbour(section);
+           aligned_with_neighbour(section, texts);
 }
 
 // ---- the judgement
@@ -149,7 +155,8 @@ bool mostly_small(const SectionBlock* section, const PieceCounts& n, bool lines)
            section->height < settings.MAXFONT_VRI15 && section->width < settings.MAXFONT_HRI15;
 }
 
-TextAnswer judge(SectionBlock* section) {
+/// `texts` may be the list that the section stands in; null: the list is walked.
+TextAnswer judge(SectionBlock* section, const NodeFinder<SectionBlock>* texts) {
     const Settings& s = settings;
     const bool lines = has_text_lines(section);
     const PieceCounts n = count_pieces(section);
@@ -167,18 +174,28 @@ TextAnswer judge(SectionBlock* section) {
     }
     if ((section->kind != kText && n.all == 1) || mostly_small(section, n, lines)) return kNoText;
     if (section->kind != kText) return kReadsAsText;
-    if (n.all <= 10) return small_section_reads(section, n) ? kReadsAsText : kNoText;
+    if (n.all <= 10) return small_section_reads(section, n, texts) ? kReadsAsText : kNoText;
     if (!uneven_sizes(section)) return kReadsAsText;
     section->tags &= static_cast<uint8_t>(~kPoorText);  // no text, but not made of specks either
     return kNoText;
 }
 
+int judge_and_mark(SectionBlock* section, const NodeFinder<SectionBlock>* texts) {
+    const TextAnswer answer = judge(section, texts);
+    if (answer != kNoText) section->tags &= static_cast<uint8_t>(~kPoorText);
+    return answer;
+}
+
 }  // namespace
 
 int good_textsec(SectionBlock* section) {
-    const TextAnswer answer = judge(section);
-    if (answer != kNoText) section->tags &= static_cast<uint8_t>(~kPoorText);
-    return answer;
+    return judge_and_mark(section, nullptr);
+}
+
+void good_textsecs(SectionBlock* container) {
+    const NodeFinder<SectionBlock> texts(container->text_head);
+    for (int i = 0; i < texts.count(); i++)
+        judge_and_mark(texts[i], &texts);
 }
 
 }  // namespace nuv::layout

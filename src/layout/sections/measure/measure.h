@@ -118,6 +118,8 @@ int noise_dominate(const SectionBlock* section, int* count, const SectionBlock* 
 enum TextAnswer { kNoText = 0, kReadsAsText = 1, kDottedRow = 2 };
 /// Whether the section reads as text. Keeps the answer in the tags.
 int good_textsec(SectionBlock* section);
+/// All text of the container.
+void good_textsecs(SectionBlock* container);
 /// Whether the ink lies otherwise than that of ordinary text, as in a leader or a dotted rule.
 int good_dotted_line(const SectionBlock* section);
 /// Whether the text lies between two others of its own writing direction.

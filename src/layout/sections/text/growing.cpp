@@ -76,13 +76,7 @@ Taken take_near_pieces(SectionBlock* section, const RectBlock* member, RectBlock
 /// What of a block joins the section.
 Taken take_block(SectionBlock* section, RectBlock* block, const Reach& reach,
                  MembersByRow& members) {
-    if (!is_group(block)) {
-        const Rect near = reach.around(*block);
-        const bool joins = members.any_on_rows(near.y0, near.y1, [&](const RectBlock* m) {
-            return kRows.meet(*m, near) && reaches(m, block, reach);
-        });
-        return joins ? Taken::kWhole : Taken::kNothing;
-    }
+    if (!is_group(block)) return members.reach(block) ? Taken::kWhole : Taken::kNothing;
     const RectBlock* last = members.last_beginning_by(block->y1 + reach.vertical);
     for (const RectBlock* m = last; m != nullptr; m = m->prev) {
         if (m->y1 < block->y0 - reach.vertical) break;
@@ -120,18 +114,57 @@ bool closest_block(SectionBlock* section, RectBlock* container, NodeFinder<RectB
 
 }  // namespace
 
-MembersByRow::MembersByRow() : rows_(settings.reduce_image.height), last_(rows_) {}
+namespace {
+
+constexpr int kWordBits = 64;
+
+/// The bits of columns x0 to x1 that stand in one word.
+uint64_t mask(int word, int x0, int x1) {
+    const int first = std::max(x0 - word * kWordBits, 0);
+    const int last = std::min(x1 - word * kWordBits, kWordBits - 1);
+    return ~uint64_t{0} << first & ~uint64_t{0} >> (kWordBits - 1 - last);
+}
+
+}  // namespace
+
+MembersByRow::MembersByRow(const Reach& reach)
+    : rows_(settings.reduce_image.height),
+      last_(rows_),
+      reach_(reach),
+      width_(settings.reduce_image.width),
+      row_words_(static_cast<size_t>(width_ / kWordBits + 1)),
+      covered_(static_cast<size_t>(rows_) * row_words_) {}
+
+void MembersByRow::cover(int x0, int x1, int y0, int y1) {
+    x0 = std::max(x0, 0), x1 = std::min(x1, width_ - 1);
+    for (int y = std::max(y0, 0); y <= std::min(y1, rows_ - 1); y++)
+        for (int word = x0 / kWordBits; word <= x1 / kWordBits; word++)
+            covered_[static_cast<size_t>(y) * row_words_ + static_cast<size_t>(word)] |=
+                mask(word, x0, x1);
+}
+
+bool MembersByRow::reach(const RectBlock* block) const {
+    for (int y = block->y0; y <= block->y1; y++)
+        for (int word = block->x0 / kWordBits; word <= block->x1 / kWordBits; word++)
+            if (covered_[static_cast<size_t>(y) * row_words_ + static_cast<size_t>(word)] &
+                mask(word, block->x0, block->x1))
+                return true;
+    return false;
+}
 
 void MembersByRow::begin(SectionBlock* section) {
     section_ = section;
-    tallest_ = tallest_usual_ = 0;
-    tall_.clear();
+    tallest_ = 0;
     note(section->block_head);
 }
 
 void MembersByRow::end() {
     for (const RectBlock* m = section_->block_head; m != nullptr; m = m->next)
         last_[m->y1] = nullptr;
+    const int first = std::max(section_->y0 - reach_.vertical, 0);
+    const int end = std::min(section_->y1 + reach_.vertical + 1, rows_);
+    std::fill(covered_.begin() + static_cast<ptrdiff_t>(row_words_) * first,
+              covered_.begin() + static_cast<ptrdiff_t>(row_words_) * end, 0);
 }
 
 void MembersByRow::insert(RectBlock* block) {
@@ -143,12 +176,10 @@ void MembersByRow::insert(RectBlock* block) {
 void MembersByRow::note(RectBlock* block) {
     assert(block->y1 >= 0 && block->y1 < rows_);
     last_[block->y1] = block;
-    const int height = block->y1 - block->y0;
-    tallest_ = std::max(tallest_, height);
-    if (height > settings.C_SIZE4)
-        tall_.push_back(block);
-    else
-        tallest_usual_ = std::max(tallest_usual_, height);
+    tallest_ = std::max(tallest_, block->y1 - block->y0);
+    // As `reaches` has it: beside the member within the gap, or above and below in its columns.
+    cover(block->x0 - reach_.horizontal, block->x1 + reach_.horizontal, block->y0, block->y1);
+    cover(block->x0, block->x1, block->y0 - reach_.vertical, block->y1 + reach_.vertical);
 }
 
 RectBlock* MembersByRow::last_ending_by(int row) {

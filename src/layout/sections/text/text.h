@@ -1,7 +1,6 @@
 // Growing text sections from blocks, and the passes that join and part them.
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -31,38 +30,34 @@ struct Reach {
 /// of a container, one after the other.
 class MembersByRow {
   public:
-    MembersByRow();
+    explicit MembersByRow(const Reach& reach);
     void begin(SectionBlock* section);
     /// Behind the last member that ends at or above it.
     void insert(RectBlock* block);
     /// The last member that may begin at or above the row; those behind it begin below.
     RectBlock* last_beginning_by(int row) { return last_ending_by(row + tallest_); }
-    /// Whether any member passes the test, of those that may meet the rows.
-    template <class Test>
-    bool any_on_rows(int first, int last, Test test);
+    /// Whether the block is within reach of any member.
+    bool reach(const RectBlock* block) const;
     /// The section is grown.
     void end();
 
   private:
     RectBlock* last_ending_by(int row);
     void note(RectBlock* block);
+    void cover(int x0, int x1, int y0, int y1);
 
     int rows_;
     Scratch<RectBlock*> last_;  // of the members that end on each row
     SectionBlock* section_ = nullptr;
     int tallest_ = 0;  // y1 - y0
-    // Among many specks a single tall member would make all of them candidates. So it stands apart.
-    int tallest_usual_ = 0;
-    std::vector<const RectBlock*> tall_;
-};
 
-template <class Test>
-bool MembersByRow::any_on_rows(int first, int last, Test test) {
-    const RectBlock* m = last_ending_by(last + tallest_usual_);
-    for (; m != nullptr && m->y1 >= first; m = m->prev)
-        if (test(m)) return true;
-    return std::any_of(tall_.begin(), tall_.end(), test);
-}
+    // A bit for each place of the map from where a block reaches a member. So a block is compared
+    // with its surroundings, rather than with thousands of specks on its rows.
+    Reach reach_;
+    int width_;
+    size_t row_words_;
+    std::vector<uint64_t> covered_;
+};
 
 /// Moves the block's first text child into the empty section, and all that are within reach.
 /// `blocks` holds them all, in their order.

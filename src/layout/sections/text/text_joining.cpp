@@ -361,8 +361,7 @@ class SmallText {
             combine_section(upper, lower, container_);
 
         test_text_size(upper);
-        for (SectionBlock* s = container_->text_head; s != nullptr; s = s->next)
-            good_textsec(s);
+        good_textsecs(container_);
         test_neighbor_around2(container_, upper);
         if (!larger_than(upper, settings.C_SIZE4) || upper->dir == kUndecided || one_line(upper))
             mark_small(upper);
@@ -528,8 +527,8 @@ void combine_textsection(SectionBlock* container, RectBlock* block) {
         test_text_size(t);
         if (!larger_than(t, settings.C_SIZE4) || t->dir == kUndecided || line_of(t) == 1)
             mark_small(t);
-        good_textsec(t);
     }
+    good_textsecs(container);
     test_neighbors_around(container);
     SmallText(container, block).settle_all();
 }
