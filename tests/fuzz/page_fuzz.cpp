@@ -207,7 +207,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
                                     NUV_PAGE_COMPACT_FULL_BACKGROUND, NUV_PAGE_COMPACT_UNGROUPED};
     const int page_type = kPageTypes[settings / 4 % kPageTypes.size()];
     NUVC_modeset(static_cast<uint32_t>(page_type), 0);
-    constexpr int kLeastMemory = 16, kUsualMemory = 0;
+    constexpr int kLeastMemory = 16, kUsualMemory = 40;  // enough for pages of this size
     KZ_BSinit(settings & 128 ? kLeastMemory : kUsualMemory, settings % 4 % 3);
 
     std::vector<uint8_t> bytes;
