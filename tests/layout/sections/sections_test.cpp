@@ -118,16 +118,12 @@ TEST(JoiningGaps, EndWhereTheBulkOfGapsEnds) {
 
 /// Grows one section from the container's first block; the number of its blocks.
 int grow(Bench& bench, SectionBlock* section, int vertical, int horizontal) {
-    int count;
-    RectBlock** ylist = list_to_array(bench.container->text_head, &count);
-    for (int i = 0; i < count; i++)
-        ylist[i]->y_order = static_cast<uint16_t>(i);
-    {
-        MembersByRow members;
-        put_block_into_section(bench.container, section, ylist, count, {vertical, horizontal},
-                               members);
-    }
-    bm_free_tmpmem(ylist, sizeof(RectBlock*) * static_cast<size_t>(count));
+    NodeFinder<RectBlock> blocks(bench.container->text_head);
+    for (int i = 0; i < blocks.count(); i++)
+        blocks[i]->y_order = static_cast<uint16_t>(i);
+    const Reach reach{vertical, horizontal};
+    MembersByRow members(reach);
+    put_block_into_section(bench.container, section, blocks, reach, members);
     return count_block(section->block_head);
 }
 
