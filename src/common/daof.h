@@ -290,8 +290,8 @@ bool recognition_valid(const uint8_t* text, uint32_t size);
 enum class ImageForms { kAny, kWritable };
 
 /// Whether every offset and count in a stored record stays inside it, no two items overlap and each
-/// image item has a form that is asked for. Items of unknown kinds pass. False also when there is
-/// no memory for the check.
+/// image item has a form that is asked for. Items of unknown kinds pass. Throws when there is no
+/// memory for the check.
 bool daof_valid(const uint8_t* record, uint32_t size, ImageForms forms = ImageForms::kWritable);
 
 /// The same for a one-page container image and the objects in it.

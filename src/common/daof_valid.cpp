@@ -4,6 +4,8 @@
 // to two items. The second rule ends every chain (an item met again would overlap itself), bounds
 // the work by the record's size, and lets the PDF writer change palettes and image data in place
 // without touching the sizes and links of another item.
+#include <vector>
+
 #include "common/daof.h"
 
 namespace nuv {
@@ -12,8 +14,7 @@ namespace {
 /// Which 4-byte words of a record are taken. Items begin and end on whole words.
 class WordMap {
   public:
-    explicit WordMap(uint32_t size) : size_(size), taken_(new_bytes(size / 4 + 1)) {}
-    bool ready() const { return taken_ != nullptr; }
+    explicit WordMap(uint32_t size) : size_(size), taken_(size / 4 + 1) {}
 
     /// False when the range leaves the record or a word of it is taken already.
     bool take(uint32_t offset, uint32_t length) {
@@ -28,7 +29,7 @@ class WordMap {
 
   private:
     uint32_t size_;
-    ByteBlock taken_;
+    std::vector<uint8_t> taken_;
 };
 
 constexpr uint32_t kShortestImage = 24;  // what the PDF writer wants of the shortest image
@@ -167,7 +168,7 @@ bool daof_valid(const uint8_t* record, uint32_t size, ImageForms forms) {
 
     WordMap words(used);
     const uint32_t entries = daof_entry_count(record);
-    if (!words.ready() || !words.take(0, kDaofHeaderSize + entries * kDaofEntrySize)) return false;
+    if (!words.take(0, kDaofHeaderSize + entries * kDaofEntrySize)) return false;
     for (uint32_t i = 0; i < entries; ++i) {
         uint32_t offset = get_u32(daof_entry(record, i) + 24);
         while (offset != 0) {

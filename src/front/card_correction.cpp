@@ -7,6 +7,7 @@
 #include "common/daof.h"
 #include "common/results.h"
 #include "front/analysis.h"
+#include "front/guard.h"
 #include "nuv_engine.h"
 #include "ocr/recognition.h"
 #include "platform/platform.h"
@@ -57,8 +58,11 @@ bool correct(Correction correction, uint8_t* record, uint32_t capacity) {
     const ByteBlock before = new_bytes(used);
     if (!before) return false;
     std::memcpy(before.get(), record, used);
-    if (correction(cardfix.context, record, capacity) == 0 && daof_valid(record, capacity))
-        return true;
+    const int result = guarded(kNoMemory, [&] {
+        const int answer = correction(cardfix.context, record, capacity);
+        return answer != 0 || daof_valid(record, capacity) ? answer : kBadArgument;
+    });
+    if (result == 0) return true;
     std::memcpy(record, before.get(), used);
     NC_Terminate();
     return false;

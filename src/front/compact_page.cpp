@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "compact/compact.h"
+#include "compact/items.h"
 #include "compact/raster.h"
 #include "front/analysis.h"
 #include "front/nuvpage_builder.h"
@@ -102,7 +103,7 @@ int KZ_makeTYPE2(const RBM& source, const RBM* given_page, const RBM* text_image
     }
 
     result = KZ_makeTYPE2core(source, page, nullptr, record, room, language, flags, mode);
-    if (result != 0) return result;
+    if (result != 0) return result == kComposeNoMemory ? kNoMemory : result;
     set_nuvpage_entry(buffer, 0, language & kNoOcr ? kEntryRecord : kEntryCompactOcr, kObjectDaof,
                       kRecordOffset);
     finish_nuvpage(buffer, kRecordOffset + daof_used(record));

@@ -74,10 +74,12 @@ int KZ_makeJPEGnuv(const JpegSource& source) {
     if (make || !(language & kNoOcr)) {
         const TBM header = page.record;
         result = decode(source, true, &page);
-        if (result == kNoMemory && type != kTextPage)
+        if (result == kNoMemory && type != kTextPage) {
+            page.record = header;
             without_ocr();  // too large to be decoded, yet it can be embedded
-        else if (result != 0)
+        } else if (result != 0) {
             return result;
+        }
         page.record.x_res = header.x_res;
         page.record.y_res = header.y_res;
     }
