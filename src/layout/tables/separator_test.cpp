@@ -109,7 +109,7 @@ class SeparatorTest {
 
         Profile ink(wide);
         for (int p = wide.first; p <= wide.last; p++)
-            ink[p] = ink_at(p);
+            ink[p] = ink_at(p, {run_.first, run_.last - 1});  // the last pixel doesn't count
         const bool plain = length_ > along_.short_limit && dotted_ == 0;
         const int peak = ink.central_peak(window, plain ? nullptr : lines_.filter);
         const int height = ink[peak];
@@ -153,10 +153,10 @@ class SeparatorTest {
         return {std::max(before, 0), std::min(after, page_end(lines_))};
     }
 
-    /// Black pixels at a position across; the run's last pixel doesn't count.
-    int ink_at(int p) const {
-        return lines_.columns ? count_black_in_column(form_.map, p, run_.first, run_.last - 1)
-                              : count_black_in_row(form_.map, p, run_.first, run_.last - 1);
+    /// Black pixels at a position across.
+    int ink_at(int p, Range along) const {
+        return lines_.columns ? count_black_in_column(form_.map, p, along.first, along.last)
+                              : count_black_in_row(form_.map, p, along.first, along.last);
     }
     bool is_black(int p, int t) const {
         return black(lines_.columns ? form_.map[t][p] : form_.map[p][t]);
@@ -189,6 +189,17 @@ class SeparatorTest {
         return covered > 0 && int64_t{covered} * 100 > int64_t{length_} * percent;
     }
 
+    /// Whether a line is the stem of a letter that reaches from rule to rule: ink follows closely.
+    bool is_stem(Range line) const {
+        const int distance = 2 * lines_.point() / 3, end = along_.point();
+        const Range inside = {run_.first + end, run_.last - end};
+        if (!lines_.columns || inside.length() < 2 * end) return false;
+        int beside = 0;
+        for (const int p : {line.first - distance, line.last + distance})
+            beside += ink_at(p, inside);
+        return 4 * beside > inside.length();
+    }
+
     /// Judges the line by its two edges.
     uint16_t judge_edges(Range window, Profile& edges, bool matches) const {
         Profile along(run_);
@@ -213,9 +224,10 @@ class SeparatorTest {
         }
 
         int word = (top > 39) + (top > 65) + (top > 79);
-        if (!crossed && !off) word |= kInkAligned;
+        const bool is_short = length_ < along_.short_limit;
+        if (!crossed && !off && !(is_short && is_stem({left, right}))) word |= kInkAligned;
         if (fill > 94) word |= kInkSolid;
-        if (length_ < along_.short_limit) word |= kShortRun;
+        if (is_short) word |= kShortRun;
         if (fill > 69 && is_long()) word |= kInkFilled;
         if (error_ == 0) {
             const int near = std::max(gap_, drift_);
