@@ -77,15 +77,16 @@ class GroupBuilder {
         for (int i = start + step; inside(i); i += step) {
             Leaf& next = in_lane_[i];
             if (!is_free(next) || next.source->local_order == kPlaced) continue;
+            const auto title = ocrIsTitle(next);
             if (!overlaps(next, ocrIsOneLine(next, false) ? 50 : 90)) {
-                if (overlaps(next, 20)) return;
+                // The lane ends where others reach into it, but goes on past titles in the text.
+                if (overlaps(next, 20) && title != LeafClass::kInTextTitle) return;
                 continue;
             }
             const Verdict competitors = isThereOverlap(i, last, step);
             if (competitors == Verdict::kStop) return;
             if (competitors == Verdict::kPassOver) continue;
 
-            const auto title = ocrIsTitle(next);
             if (title == LeafClass::kTitle) return;
             if (!title && !text_continues(in_lane_[last], next, step)) return;
             if (is_separated(next, *neighbour)) return;

@@ -4,6 +4,7 @@
 // the groups by where they begin and the members of a group the other way, and numbers one group
 // after the other. An entry's leaf is free until a group takes it.
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 #include <functional>
 
@@ -45,18 +46,18 @@ bool in_one_lane(const Leaf& a, const Leaf& b) {
     return ocrIsSameXY(a, b, kStacked, 30, Base::kSmaller);
 }
 
-/// The last row of the titles below a node; -1 without one.
-int end_of_titles(const Leaf& node) {
-    int end = node.kind == RecordKind::kTitle ? node.y1 : -1;
+/// The last row of the uppermost title below a node; the largest number without one.
+int end_of_headline(const Leaf& node) {
+    int end = node.kind == RecordKind::kTitle ? node.y1 : INT_MAX;
     for (const Leaf* child = node.head; child != nullptr; child = child->next)
-        end = std::max(end, end_of_titles(*child));
+        end = std::min(end, end_of_headline(*child));
     return end;
 }
 
 /// Whether a headline stands above the other column, though what follows it stands beside.
 bool heads(const Leaf& column, const Leaf& other) {
     return column.leaf_class == LeafClass::kTitleColumn && column.parent->direction != kVertical &&
-           end_of_titles(column) < other.y0;
+           end_of_headline(column) < other.y0;
 }
 
 /// A group of entry i and all behind it that share their rows with every member.

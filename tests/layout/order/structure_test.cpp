@@ -83,11 +83,12 @@ TEST_F(PageOrder, AWideParagraphPartsTheColumns) {
 TEST_F(PageOrder, AHeadlineIsReadBeforeTheColumnsThatBeginBelowIt) {
     text('h', {500, 1500, 500, 529})->kind = kTitle;
     text('n', {600, 1400, 600, 829});
+    text('u', {820, 1180, 870, 899})->kind = kTitle;  // reaches into both columns
     text('a', {100, 550, 600, 929});
     text('b', {100, 950, 950, 2379});
     text('c', {1450, 1900, 600, 929});
     text('d', {1050, 1900, 950, 2379});
-    EXPECT_EQ(order(), "hnabcd");
+    EXPECT_EQ(order(), "hnuabcd");
 }
 
 TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {
