@@ -16,8 +16,8 @@ namespace {
 constexpr int kMaxSamples = 30;  // random ones
 constexpr int kQueueSlots = 30;  // one stays free
 constexpr int kExtraSamples = 6;
-constexpr int kBoxUnit = 250000;  // pixels at 400 dpi: 1.25 x 1.25 inch
-constexpr int kFewCandidates = 4;
+constexpr int kBoxUnit = 250000;   // pixels at 400 dpi: 1.25 x 1.25 inch
+constexpr int kFewCandidates = 8;  // a single wrong one could still tip the scales
 
 enum Phase { kRandom, kNeighbourhood, kRandomAgain };
 
@@ -75,8 +75,7 @@ class Sampler {
                 budget += queue_neighbourhood();
                 phase = kNeighbourhood;
             } else if (phase == kNeighbourhood && found < kFewCandidates) {
-                if (base + kExtraSamples < kMaxSamples)
-                    budget += kMaxSamples - (base + kExtraSamples);
+                budget += kMaxSamples;
                 phase = kRandomAgain;
             } else if (phase == kRandom && found == 0 && !doubled) {
                 budget *= 2;
