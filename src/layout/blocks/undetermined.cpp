@@ -59,6 +59,13 @@ int overlap_with_pic(const RectBlock* block, const RectBlock* container) {
     return 0;
 }
 
+/// Whether the block is one long stroke too thick for a rule and too uneven, as dirt in a scanner
+/// draws it.
+bool is_streak(const RectBlock* block) {
+    return block->width > settings.MAXFONT_HRI && block->width > 8 * block->height &&
+           rows_with_run(block, block->width / 8) > block->height / 2;
+}
+
 /// Whether what the block holds makes it a picture.
 bool picture_by_contents(const RectBlock* block, const RectBlock* container, Contents contents) {
     const Settings& s = settings;
@@ -177,7 +184,7 @@ void check_unknown(RectBlock* container, uint8_t** map) {
         next = b->next;
         if (b->kind != kUndetermined) continue;
         const Contents contents = block_contained(b, container, kUnknownAndText, map);
-        if (picture_by_contents(b, container, contents) || scan_border(b))
+        if (picture_by_contents(b, container, contents) || scan_border(b) || is_streak(b))
             make_picture(map, b);
         else if (contents == kFilled)
             make_text(b, container);

@@ -79,8 +79,11 @@ class GroupBuilder {
             if (!is_free(next) || next.source->local_order == kPlaced) continue;
             const auto title = ocrIsTitle(next);
             if (!overlaps(next, ocrIsOneLine(next, false) ? 50 : 90)) {
-                // The lane ends where others reach into it, but goes on past titles in the text.
-                if (overlaps(next, 20) && title != LeafClass::kInTextTitle) return;
+                // The lane ends where others reach into it, but goes on past titles in the text and
+                // what the text flows around.
+                if (overlaps(next, 20) && title != LeafClass::kInTextTitle &&
+                    !flows_around(next, i, step))
+                    return;
                 continue;
             }
             const Verdict competitors = isThereOverlap(i, last, step);
@@ -98,6 +101,18 @@ class GroupBuilder {
             last = i;
             neighbour = next.source;
         }
+    }
+
+    /// Whether the lane has more text beside the one at i.
+    bool flows_around(const Leaf& inset, int i, int step) {
+        const Axis& along = lane_.along;
+        for (i += step; inside(i); i += step) {
+            const Leaf& text = in_lane_[i];
+            if (is_free(text) && overlaps(text, 90) && !ocrIsTitle(text) &&
+                text.*along.first <= inset.*along.first && inset.*along.last <= text.*along.last)
+                return true;
+        }
+        return false;
     }
 
     /// Whether plain text fits the member that the group reached last.

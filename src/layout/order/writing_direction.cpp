@@ -43,7 +43,7 @@ int without_joined_lines(int measured, const OrderRecord& text) {
         *end++ = line->*thickness;
     int16_t* typical = lengths.get() + count / 4;
     std::nth_element(lengths.get(), typical, end, std::greater<>());
-    return measured > 2 * *typical ? *typical : measured;
+    return 2 * measured > 3 * *typical ? *typical : measured;
 }
 
 }  // namespace

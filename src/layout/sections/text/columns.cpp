@@ -184,12 +184,16 @@ int white_behind(Columns& columns, int i, const Profile& text) {
     return widest;
 }
 
-/// In a heading of a few lines, spaces between words may happen to stand one above the other.
+/// Joins columns that only spaces between words part. In a heading of a few lines, these may happen
+/// to stand one above the other; where most lines lie in long pieces already, so may those of the
+/// rest. No gutter is as narrow as that.
 void join_across_word_spaces(Columns& columns, const Profile& text, int line) {
     constexpr int kMostLines = 4;
     for (int i = 0; i + 1 < columns.count;) {
         const int from = columns.ranges[i].start, to = columns.ranges[i + 1].end;
-        if (white_behind(columns, i, text) < line && text.largest(from, to) <= kMostLines * line)
+        const bool few_lines = text.largest(from, to) <= kMostLines * line;
+        if (2 * columns.gap_behind(i) < line ||
+            (few_lines && white_behind(columns, i, text) < line))
             columns.join(i);
         else
             i++;
