@@ -160,6 +160,7 @@ void classify_by_whites(RectBlock* block, const RectBlock* parent, int fewest) {
     }
     if (block->kind == kPicture || block->kind == kUndetermined || block->kind == kHalftone)
         recover_combined_white(block);
+    block->white_count = count_white(block->white_head);  // the table test may have combined some
 }
 
 // ---- frames that are none
