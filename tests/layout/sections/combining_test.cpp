@@ -56,6 +56,16 @@ TEST(Combining, JoinsWhatFollowsInAColumn) {
     }
 }
 
+// They are no pieces side by side. A large letter above may reach into them.
+TEST(Combining, JoinsLinesOfOneLengthThatOverlap) {
+    for (const int16_t x0 : {100, 290}) {
+        Column column;
+        column.text({{100, 300, 100, 118}, {100, 300, 120, 138}});
+        column.text({{x0, 300, 128, 146}, {x0, 300, 150, 160}});
+        EXPECT_EQ(final_combine(column.container, 30, 30), x0 == 100);
+    }
+}
+
 TEST(Combining, NeverJoinsOverOtherText) {
     Column column;
     column.text(kParagraph);

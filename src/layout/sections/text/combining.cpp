@@ -34,8 +34,11 @@ bool begins_within(const Rect& b, const Rect& a, const Flow& flow) {
     const int begin = std::min(b.*flow.along.first + flow.margin, int{b.*flow.along.last});
     return end >= begin;
 }
+/// Lines of one length, one below the other, are not, even where their rectangles overlap.
 bool side_by_side(const Rect& a, const Rect& b, const Flow& flow) {
-    return begins_within(a, b, flow) && begins_within(b, a, flow);
+    constexpr int kSameLength = 9000;  // of 10000
+    return begins_within(a, b, flow) && begins_within(b, a, flow) &&
+           flow.across.shared(a, b) < kSameLength;
 }
 
 bool follow_closely(const Rect& a, const Rect& b, const Flow& flow) {
