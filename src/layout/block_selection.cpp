@@ -5,6 +5,8 @@
 // any depth; the way out ends here.
 #include "layout/block_selection.h"
 
+#include <new>
+
 #include "layout/backgrounds/colour_groups.h"
 #include "layout/blocks/first_level.h"
 #include "layout/lines/text_lines.h"
@@ -87,6 +89,8 @@ SectionBlock* BlockSelection(const PageTask& task, int* code) {
         root = analyse(task, code);
     } catch (const LayoutAbort& abort) {
         *code = abort.code;
+    } catch (const std::bad_alloc&) {
+        *code = kArenaFull;
     }
     if (root == nullptr) bm_free_allmem();
     return root;

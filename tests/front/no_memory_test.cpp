@@ -8,7 +8,9 @@
 #include <new>
 #include <string>
 
+#include "layout/page_layout.h"
 #include "nuv.h"
+#include "support/letter_page.h"
 #include "support/plugin.h"
 #include "support/stored_pages.h"
 
@@ -16,9 +18,13 @@ namespace {
 
 /// Allocations until one fails; negative: none does.
 long allocations_left = -1;
+bool allocation_failed;
 
 void* allocate(size_t size) noexcept {
-    if (allocations_left >= 0 && allocations_left-- == 0) return nullptr;
+    if (allocations_left >= 0 && allocations_left-- == 0) {
+        allocation_failed = true;
+        return nullptr;
+    }
     return std::malloc(size ? size : 1);
 }
 void* allocate_or_throw(size_t size) {
@@ -58,10 +64,12 @@ namespace nuv {
 namespace {
 
 int fail_at(long allocation, const std::function<int()>& call) {
+    struct Reset {
+        ~Reset() { allocations_left = -1; }
+    } reset;
+    allocation_failed = false;
     allocations_left = allocation;
-    const int result = call();
-    allocations_left = -1;
-    return result;
+    return call();
 }
 
 TEST(NoMemory, AnOutputOpensWholeOrNotAtAll) {
@@ -83,6 +91,27 @@ TEST(NoMemory, AnOutputOpensWholeOrNotAtAll) {
     EXPECT_GT(failures, 3);
     EXPECT_EQ(NUVC_close(), NUV_ERR_W_EMPTY);
     std::filesystem::remove_all(folder);
+}
+
+// Pages are stored without text then, which takes an answer.
+TEST(NoMemory, TheAnalysisGivesUpWithACode) {
+    test::LetterPage page(600, 300);
+    page.write({"Two lines with words", "of several letters."}, 40, 40, 3);
+    const TBM image = page.bilevel();
+    test::Bytes record(1 << 16);
+    const auto analyse = [&] {
+        return KZ_spBSexec(image, nullptr, record.data(), static_cast<uint32_t>(record.size()));
+    };
+    int failures = 0;
+    for (long i = 0; i < 5000; i++) {
+        int result = 0;
+        ASSERT_NO_THROW(result = fail_at(i, analyse)) << i;
+        if (allocation_failed)
+            failures += result != 0;
+        else
+            break;
+    }
+    EXPECT_GT(failures, 0);
 }
 
 }  // namespace
