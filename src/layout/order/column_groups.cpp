@@ -78,11 +78,12 @@ class GroupBuilder {
             Leaf& next = in_lane_[i];
             if (!is_free(next) || next.source->local_order == kPlaced) continue;
             const auto title = ocrIsTitle(next);
-            if (!overlaps(next, ocrIsOneLine(next, false) ? 50 : 90)) {
+            const bool one_line = ocrIsOneLine(next, false);
+            if (!overlaps(next, one_line ? 50 : 90)) {
                 // The lane ends where others reach into it, but goes on past titles in the text and
-                // what the text flows around.
+                // a line that the text flows around.
                 if (overlaps(next, 20) && title != LeafClass::kInTextTitle &&
-                    !flows_around(next, i, step))
+                    !(one_line && flows_around(next, i, step)))
                     return;
                 continue;
             }
