@@ -230,11 +230,14 @@ bool parts_at(const SectionBlock* text, const Rect& picture) {
                     kRows.distance(clear.rect(), hit.rect())) >= settings.HSPOINTI;
 }
 
+/// Text whose direction stays undecided gets horizontal lines.
 void new_lines(SectionBlock* section) {
+    uint16_t len = 0;
     if (section->dir == kUndecided)
-        build_lines_anew(section);
+        detect_direction(section, &len);
     else
-        rebuild_lines(section, section->dir, get_len_for_make_line(section));
+        len = static_cast<uint16_t>(get_len_for_make_line(section));
+    rebuild_lines(section, section->dir == kVertical ? kVertical : kHorizontal, len);
 }
 
 /// Moves the blocks that reach into the picture to a section of their own, at the end of the list.
