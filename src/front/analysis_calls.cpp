@@ -53,15 +53,15 @@ int detect_and_analyse(const TBM& image, uint8_t* buffer, uint32_t capacity, int
         const int result = KZ_spDocDetect(image, direction, skew, processing);
         if (result != 0 && result != kSkewNotDecided && result != kNoTextForSkew)
             language |= kNoOcr;
-        if (!(language & kNoOcr) && capacity == 0) return kBufferTooSmall;
-        const int32_t turn = direction ? *direction : 0;
-        const double angle = skew ? *skew : 0.0;
-        if (!(language & kNoOcr) && (angle != 0.0 || turn != 0))
-            correct_pixels(page, turn, angle, &processing);
     }
-    if (!(language & kNoOcr))
-        return KZ_spmakeDAOF(page.record, nullptr, buffer, capacity, language, processing);
-    return capacity == 0 ? kNotPossible : KZ_spmakedummyDAOF(page.record, buffer, capacity);
+    const bool recognised = !(language & kNoOcr);
+    if (capacity == 0) return recognised ? kBufferTooSmall : kNotPossible;
+    if (!recognised) return KZ_spmakedummyDAOF(page.record, buffer, capacity);
+
+    const int32_t turn = direction ? *direction : 0;
+    const double angle = skew ? *skew : 0.0;
+    if (angle != 0.0 || turn != 0) correct_pixels(page, turn, angle, &processing);
+    return KZ_spmakeDAOF(page.record, nullptr, buffer, capacity, language, processing);
 }
 
 }  // namespace

@@ -283,6 +283,16 @@ TEST_F(Analysis, WithoutADirectionThereIsNoText) {
     EXPECT_EQ(european->blocks, 0);
 }
 
+TEST_F(Analysis, WithoutABufferThereIsNoRecord) {
+    const Plugin european("european");
+    ASSERT_GE(NUVC_modeset(NUV_PAGE_IMAGE, NUV_LANG_ENGLISH), 0);
+    ASSERT_EQ(NUVC_exopen(nullptr, NUV_OPT_OCR, NUV_FOCUS_SECOND_PASS), 0);
+    LetterPage page(320, 200);
+    page.write({"Some words"}, 20, 20, 4);
+    const TBM image = page.gray();
+    EXPECT_EQ(NUVE_spcreateDAOF(&image, nullptr, 0, nullptr, nullptr, 0), NUV_ERR_BUFFER);
+}
+
 TEST_F(Analysis, RefusesNumbersThatNoPageHas) {
     open(NUV_LANG_ENGLISH, 0);
     LetterPage page(320, 200);
