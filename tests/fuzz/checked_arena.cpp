@@ -187,12 +187,14 @@ void bm_quit_houtline() {
     arena.outline_used = 0;
     arena.locked = false;
 }
+/// These are too many, and too small, for a heap block each.
 OutlineNode* bm_h_outline() {
-    constexpr size_t kSize = sizeof(OutlineNode);
+    constexpr size_t kSize = sizeof(OutlineNode), kTogether = 256;
     if (!arena.locked || kSize > arena.size - arena.used - arena.outline_used) nrerror(kArenaFull);
+    const size_t place = arena.outline_used / kSize % kTogether;
+    if (place == 0) arena.outline.push_back({filled(kTogether * kSize, 0), kTogether * kSize, {}});
     arena.outline_used += kSize;
-    arena.outline.push_back({filled(kSize, 0), kSize, {}});
-    return static_cast<OutlineNode*>(arena.outline.back().block);
+    return static_cast<OutlineNode*>(arena.outline.back().block) + place;
 }
 
 int16_t** bm_row_table(int rows, int columns) {
