@@ -116,7 +116,7 @@ bool has_long_line(const SectionBlock* section) {
 }
 
 /// Whether another section of the list stands near, in the same row or column.
-bool aligned_with_neighbour(const SectionBlock* section, const NodeFinder<SectionBlock>* texts) {
+bool aligned_with_neighbour(const SectionBlock* section, const TextFinder* texts) {
     const int reach = 3 * settings.C_SIZE;
     const Rect area = widened(*section, reach, reach);
     const auto aligned = [&](const SectionBlock* s) {
@@ -136,7 +136,7 @@ bool aligned_with_neighbour(const SectionBlock* section, const NodeFinder<Sectio
 }
 
 bool small_section_reads(const SectionBlock* section, const PieceCounts& n,
-                         const NodeFinder<SectionBlock>* texts) {
+                         const TextFinder* texts) {
     if (n.all > 2 && (n.specks > n.all / 2 || n.small >= 2 * n.all / 3)) return false;
     if (n.all > 5 && n.small > n.all / 2) return false;
     if (section->height <= settings.VSPOINTI && section->width <= settings.HSPOINTI) return false;
@@ -156,7 +156,7 @@ bool mostly_small(const SectionBlock* section, const PieceCounts& n, bool lines)
 }
 
 /// `texts` may be the list that the section stands in; null: the list is walked.
-TextAnswer judge(SectionBlock* section, const NodeFinder<SectionBlock>* texts) {
+TextAnswer judge(SectionBlock* section, const TextFinder* texts) {
     const Settings& s = settings;
     const bool lines = has_text_lines(section);
     const PieceCounts n = count_pieces(section);
@@ -180,7 +180,7 @@ TextAnswer judge(SectionBlock* section, const NodeFinder<SectionBlock>* texts) {
     return kNoText;
 }
 
-int judge_and_mark(SectionBlock* section, const NodeFinder<SectionBlock>* texts) {
+int judge_and_mark(SectionBlock* section, const TextFinder* texts) {
     const TextAnswer answer = judge(section, texts);
     if (answer != kNoText) section->tags &= static_cast<uint8_t>(~kPoorText);
     return answer;
@@ -193,7 +193,7 @@ int good_textsec(SectionBlock* section) {
 }
 
 void good_textsecs(SectionBlock* container) {
-    const NodeFinder<SectionBlock> texts(container->text_head);
+    const TextFinder texts(container->text_head);
     for (int i = 0; i < texts.count(); i++)
         judge_and_mark(texts[i], &texts);
 }

@@ -17,6 +17,9 @@
 
 namespace nuv::layout {
 
+/// A container's text, where it is at hand for finding what stands in an area.
+using TextFinder = NodeFinder<SectionBlock>;
+
 // ---- what lies between two nodes
 
 /// Builds b's outline when it has none.
@@ -46,21 +49,17 @@ int dist_pic_pic(const SectionBlock* a, const SectionBlock* b, int limit);
 // ---- who else touches two sections: the first one found, or null
 
 SectionBlock* touch_other_sec(const SectionBlock* a, const SectionBlock* b,
-                              const SectionBlock* container);
+                              const SectionBlock* container, const TextFinder* texts = nullptr);
 SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
-                                const SectionBlock* container);
-/// The same, where the container's text is at hand.
-SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
-                                const SectionBlock* container,
-                                const NodeFinder<SectionBlock>& texts);
+                                const SectionBlock* container, const TextFinder* texts = nullptr);
 SectionBlock* touch_other_sec2(const SectionBlock* a, const SectionBlock* b,
-                               const SectionBlock* container);
+                               const SectionBlock* container, const TextFinder* texts = nullptr);
 SectionBlock* touch_other_bigsec(const SectionBlock* a, const SectionBlock* b,
                                  const SectionBlock* container);
 SectionBlock* touch_sec_vrange(const SectionBlock* a, const SectionBlock* b,
-                               const SectionBlock* container);
+                               const SectionBlock* container, const TextFinder* texts = nullptr);
 SectionBlock* touch_sec_hrange(const SectionBlock* a, const SectionBlock* b,
-                               const SectionBlock* container);
+                               const SectionBlock* container, const TextFinder* texts = nullptr);
 /// *real: 1 for a true touch, 0 where only the rectangles overlap.
 SectionBlock* touch_other_ntsec(const SectionBlock* a, const SectionBlock* b,
                                 const SectionBlock* container, int* real);

@@ -92,7 +92,7 @@ void test_neighbor_around2(const SectionBlock* container, SectionBlock* section)
 }
 
 void test_neighbors_around(SectionBlock* container) {
-    NodeFinder<SectionBlock> large;
+    TextFinder large;
     for (SectionBlock* s = container->text_head; s != nullptr; s = s->next)
         if (large_good_text(s)) large.add(s);
     for (SectionBlock* s = container->text_head; s != nullptr; s = s->next) {

@@ -23,6 +23,19 @@ SectionBlock* first_in(SectionBlock* head, const SectionBlock* a, const SectionB
     return nullptr;
 }
 
+/// The same over the container's text, which may be at hand.
+template <class Counts>
+SectionBlock* first_text(const SectionBlock* container, const TextFinder* texts,
+                         const SectionBlock* a, const SectionBlock* b, const Rect& area,
+                         Counts counts) {
+    if (texts == nullptr) return first_in(container->text_head, a, b, area, counts);
+    for (int i = 0; (i = texts->meeting(area, i)) < texts->count(); i++) {
+        SectionBlock* s = (*texts)[i];
+        if (s != a && s != b && counts(s)) return s;
+    }
+    return nullptr;
+}
+
 bool is_title(const SectionBlock* section) {
     return section->kind == kTitle;
 }
@@ -30,21 +43,22 @@ bool is_title(const SectionBlock* section) {
 /// A text section that passes the test, else any title.
 template <class Counts>
 SectionBlock* text_or_title(const SectionBlock* a, const SectionBlock* b,
-                            const SectionBlock* container, Counts counts) {
+                            const SectionBlock* container, const TextFinder* texts, Counts counts) {
     const Rect area = around(a, b);
-    SectionBlock* text = first_in(container->text_head, a, b, area, counts);
+    SectionBlock* text = first_text(container, texts, a, b, area, counts);
     return text != nullptr ? text : first_in(container->nt_head, a, b, area, is_title);
 }
 
 /// A text section or title that reaches out of the area along the axis.
 SectionBlock* reaching_out(const SectionBlock* a, const SectionBlock* b,
-                           const SectionBlock* container, Axis axis, int margin) {
+                           const SectionBlock* container, const TextFinder* texts, Axis axis,
+                           int margin) {
     const Rect area = around(a, b);
     const auto reaches = [&](const SectionBlock* s) {
         return (*s).*axis.first < area.*axis.first - margin ||
                (*s).*axis.last > area.*axis.last + margin;
     };
-    SectionBlock* text = first_in(container->text_head, a, b, area, reaches);
+    SectionBlock* text = first_text(container, texts, a, b, area, reaches);
     if (text != nullptr) return text;
     return first_in(container->nt_head, a, b, area,
                     [&](const SectionBlock* s) { return is_title(s) && reaches(s); });
@@ -90,31 +104,22 @@ bool occupied(const Rect& rect, const SectionBlock* container, Counts counts) {
 }  // namespace
 
 SectionBlock* touch_other_sec(const SectionBlock* a, const SectionBlock* b,
-                              const SectionBlock* container) {
-    return text_or_title(a, b, container, [](const SectionBlock*) { return true; });
+                              const SectionBlock* container, const TextFinder* texts) {
+    return text_or_title(a, b, container, texts, [](const SectionBlock*) { return true; });
 }
 
 SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
-                                const SectionBlock* container) {
-    return text_or_title(a, b, container,
+                                const SectionBlock* container, const TextFinder* texts) {
+    return text_or_title(a, b, container, texts,
                          [](const SectionBlock* s) { return s->dir != kUndecided; });
 }
 
-SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
-                                const SectionBlock* container,
-                                const NodeFinder<SectionBlock>& texts) {
-    const Rect area = around(a, b);
-    for (int i = 0; (i = texts.meeting(area, i)) < texts.count(); i++)
-        if (texts[i] != a && texts[i] != b && texts[i]->dir != kUndecided) return texts[i];
-    return first_in(container->nt_head, a, b, area, is_title);
-}
-
 SectionBlock* touch_other_sec2(const SectionBlock* a, const SectionBlock* b,
-                               const SectionBlock* container) {
+                               const SectionBlock* container, const TextFinder* texts) {
     const Rect area = around(a, b);
     const bool horizontal = a->dir == kHorizontal || b->dir == kHorizontal;
     const bool vertical = a->dir == kVertical || b->dir == kVertical;
-    return text_or_title(a, b, container, [&](const SectionBlock* s) {
+    return text_or_title(a, b, container, texts, [&](const SectionBlock* s) {
         if (horizontal) return truly_between(s, a, b, area, kColumns, kRows, settings.VSPOINTI);
         return vertical && truly_between(s, a, b, area, kRows, kColumns, settings.HSPOINTI);
     });
@@ -132,12 +137,12 @@ SectionBlock* touch_other_bigsec(const SectionBlock* a, const SectionBlock* b,
 }
 
 SectionBlock* touch_sec_vrange(const SectionBlock* a, const SectionBlock* b,
-                               const SectionBlock* container) {
-    return reaching_out(a, b, container, kRows, settings.VSPOINTI);
+                               const SectionBlock* container, const TextFinder* texts) {
+    return reaching_out(a, b, container, texts, kRows, settings.VSPOINTI);
 }
 SectionBlock* touch_sec_hrange(const SectionBlock* a, const SectionBlock* b,
-                               const SectionBlock* container) {
-    return reaching_out(a, b, container, kColumns, settings.HSPOINTI);
+                               const SectionBlock* container, const TextFinder* texts) {
+    return reaching_out(a, b, container, texts, kColumns, settings.HSPOINTI);
 }
 
 SectionBlock* touch_other_ntsec(const SectionBlock* a, const SectionBlock* b,

@@ -22,7 +22,8 @@ struct Writing {
     Direction direction;
     Axis along, down;
     int separator;  // the kind of white gap that parts two columns
-    SectionBlock* (*reaching_out)(const SectionBlock*, const SectionBlock*, const SectionBlock*);
+    SectionBlock* (*reaching_out)(const SectionBlock*, const SectionBlock*, const SectionBlock*,
+                                  const TextFinder*);
     int rule;         // a rule along the lines may stand between two sections
     int line_gap;     // between a stray and what continues its lines
     int section_gap;  // between sections that follow each other
@@ -164,7 +165,7 @@ class ColumnJoiner {
             if (other == nullptr || other == stray || !way_.down.meet(*stray, *other) ||
                 way_.along.distance(*stray, *other) > way_.line_gap ||
                 parted_by_gap(stray, other) || blocked(stray, other) ||
-                way_.reaching_out(stray, other, container_) != nullptr)
+                way_.reaching_out(stray, other, container_, &texts_) != nullptr)
                 continue;
             merge(stray, other);
             merged = true;
@@ -208,7 +209,7 @@ class ColumnJoiner {
                 SectionBlock*& b = column.items[j];
                 if (b == nullptr) continue;
                 if (way_.down.distance(*a, *b) > 0) break;
-                if (way_.reaching_out(a, b, container_) != nullptr ||
+                if (way_.reaching_out(a, b, container_, &texts_) != nullptr ||
                     (horizontal() && too_far_on_line(a, b)) || blocked(a, b))
                     continue;
                 merge(a, b);
@@ -232,7 +233,7 @@ class ColumnJoiner {
                 if (b == nullptr) continue;
                 if (way_.down.distance(*a, *b) > way_.section_gap ||
                     (horizontal() && !continues(a, b)) ||
-                    touch_other_hvsec(a, b, container_, texts_) != nullptr || blocked(a, b))
+                    touch_other_hvsec(a, b, container_, &texts_) != nullptr || blocked(a, b))
                     break;
                 merge(a, b);
             }
@@ -267,7 +268,7 @@ class ColumnJoiner {
             const int along = way_.along.distance(*s, *stranger);
             if (down > best_down || (down == best_down && along > best_along) ||
                 (down > 0 ? along > settings.C_SIZE4 : along >= way_.near) ||
-                touch_other_hvsec(s, stranger, container_, texts_) != nullptr ||
+                touch_other_hvsec(s, stranger, container_, &texts_) != nullptr ||
                 blocked(s, stranger))
                 continue;
             best = s;
@@ -294,7 +295,7 @@ class ColumnJoiner {
     const RunPair* columns_;
     int column_count_;
     SectionBlock* container_;
-    NodeFinder<SectionBlock> texts_;
+    TextFinder texts_;
     const Writing& way_;
     Scratch<int> column_of_;
     Scratch<SectionBlock*> strangers_;

@@ -130,21 +130,22 @@ bool closes_page(const SectionBlock* lower, int gap, const SectionBlock* contain
 
 /// Whether b, which starts no higher than a in horizontal writing, continues the text of a.
 bool continues(const SectionBlock* a, const SectionBlock* b, Direction writing, const Flow& flow,
-               const SectionBlock* container) {
+               const SectionBlock* container, const TextFinder& texts) {
     if (!follow_closely(*a, *b, flow)) return false;
     const int gap = flow.along.distance(*a, *b);
     const bool indented = b->x0 > a->x0 + settings.C_SIZE4;
     if (writing == kHorizontal && indented && gap >= settings.C_SIZE) return false;
     if (spec_mode(Stage::kTableText) && may_be_table_entry(a, b, gap, writing)) return false;
-    if (touch_other_sec2(a, b, container) || nontext_between(a, b, container, false)) return false;
+    if (touch_other_sec2(a, b, container, &texts) || nontext_between(a, b, container, false))
+        return false;
     const bool both_horizontal = a->dir == kHorizontal && b->dir == kHorizontal;
     return !both_horizontal || !closes_page(b, gap, container);
 }
 
 /// Joins to a section what continues it. The container's text is sorted from top to bottom; but a
 /// section that grew upwards ends the search for those above it. `in_order` tells that none has.
-bool take_continuations(int place, NodeFinder<SectionBlock>& texts, bool& in_order,
-                        SectionBlock* container, int column_limit, int row_limit) {
+bool take_continuations(int place, TextFinder& texts, bool& in_order, SectionBlock* container,
+                        int column_limit, int row_limit) {
     SectionBlock* section = texts[place];
     bool merged = false;
     for (int i = 0;; i++) {
@@ -160,7 +161,7 @@ bool take_continuations(int place, NodeFinder<SectionBlock>& texts, bool& in_ord
 
         const Direction writing = horizontal ? kHorizontal : kVertical;
         const Flow flow = flow_of(writing, column_limit, row_limit);
-        if (!continues(section, t, writing, flow, container)) continue;
+        if (!continues(section, t, writing, flow, container, texts)) continue;
         in_order = in_order && t->y0 >= section->y0;
         combine_section(section, t, container);
         texts.drop(i);
@@ -173,18 +174,19 @@ bool take_continuations(int place, NodeFinder<SectionBlock>& texts, bool& in_ord
 // ---- single lines
 
 /// Whether a single line belongs into a text section that it overlaps.
-bool belongs_into(const SectionBlock* line, SectionBlock* text, const SectionBlock* container) {
+bool belongs_into(const SectionBlock* line, SectionBlock* text, const SectionBlock* container,
+                  const TextFinder& texts) {
     int share_of_line, share_of_text;
     if (!touch_bs_rect(*line, *text, &share_of_line, &share_of_text)) return false;
     if (share_of_line == kWhole || share_of_text == kWhole) return true;
-    if (!line_overlap(line, text) && touch_other_sec(line, text, container)) return false;
+    if (!line_overlap(line, text) && touch_other_sec(line, text, container, &texts)) return false;
     return !cross_sec_secline(line, text, container);
 }
 
-bool put_line_into_text(int place, NodeFinder<SectionBlock>& texts, SectionBlock* container) {
+bool put_line_into_text(int place, TextFinder& texts, SectionBlock* container) {
     SectionBlock* line = texts[place];
     for (int i = 0; (i = texts.meeting(*line, i)) < texts.count(); i++) {
-        if (i == place || !belongs_into(line, texts[i], container)) continue;
+        if (i == place || !belongs_into(line, texts[i], container, texts)) continue;
         put_secline_into_secline(line, texts[i], container);
         texts.drop(place);
         texts.moved(i);
@@ -198,7 +200,7 @@ bool put_line_into_text(int place, NodeFinder<SectionBlock>& texts, SectionBlock
 int final_combine(SectionBlock* container, int column_limit, int row_limit) {
     bool merged = false;
     sort_tntsec_of(container->texts());
-    NodeFinder<SectionBlock> texts(container->text_head);
+    TextFinder texts(container->text_head);
     bool in_order = true;
     for (int i = 0; i < texts.count(); i++)
         if (texts[i] != nullptr && !(texts[i]->kind & kTitleBit))
@@ -213,7 +215,7 @@ void combine_same_text(SectionBlock* container, int column_limit, int row_limit)
     for (SectionBlock* s = container->text_head; s != nullptr; s = s->next)
         s->line_count = static_cast<uint16_t>(line_of(s));
 
-    NodeFinder<SectionBlock> texts(container->text_head);
+    TextFinder texts(container->text_head);
     for (int place = 0; place < texts.count(); place++) {
         SectionBlock* s = texts[place];
         if (s == nullptr || s->dir == kUndecided) continue;
@@ -225,7 +227,7 @@ void combine_same_text(SectionBlock* container, int column_limit, int row_limit)
             SectionBlock* t = texts[i];
             if (t == s || t->dir != s->dir || !follow_closely(*s, *t, flow)) continue;
             const int edges = std::abs((*s).*flow.across.first - (*t).*flow.across.first);
-            if (edges > edge_limit || touch_other_sec(s, t, container) ||
+            if (edges > edge_limit || touch_other_sec(s, t, container, &texts) ||
                 nontext_between(s, t, container, true))
                 continue;
             combine_section(s, t, container);

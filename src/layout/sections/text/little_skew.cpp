@@ -40,7 +40,7 @@ bool may_merge(const SectionBlock* a, const SectionBlock* b, const SectionBlock*
 
 /// Merges until nothing changes, as a grown section may reach others.
 void combine_overlap_text(SectionArray& texts, SectionBlock* container) {
-    NodeFinder<SectionBlock> places;
+    TextFinder places;
     for (SectionBlock* section : texts)
         places.add(section);
     bool merged;
@@ -81,7 +81,7 @@ void split_to_lines(SectionBlock* section, SectionBlock* container) {
 
 /// The new sections are compared in their turn.
 void split_overlap_text(SectionBlock* container) {
-    NodeFinder<SectionBlock> texts(container->text_head);
+    TextFinder texts(container->text_head);
     for (int i = 0; i < texts.count(); i++) {
         SectionBlock* a = texts[i];
         for (int k = texts.meeting(*a, 0); k < texts.count(); k = texts.meeting(*a, k + 1)) {

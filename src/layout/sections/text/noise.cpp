@@ -126,7 +126,7 @@ bool suspicious(const SectionBlock* section, const PieceCount& n, int min_count,
 }
 
 /// Whether no taller text stands right beside the speck. The texts come from top to bottom.
-bool stands_apart(const SectionBlock* speck, const NodeFinder<SectionBlock>& texts) {
+bool stands_apart(const SectionBlock* speck, const TextFinder& texts) {
     const int reach = settings.VSFONT;
     Rect beside = widened(*speck, reach, 0);  // met by what begins above and ends below
     beside.y0 = static_cast<int16_t>(speck->y1 + reach);
@@ -135,8 +135,7 @@ bool stands_apart(const SectionBlock* speck, const NodeFinder<SectionBlock>& tex
     return found == texts.count() || texts[found]->y0 > beside.y1;
 }
 
-bool lone_speck(const SectionBlock* section, const PieceCount& n,
-                const NodeFinder<SectionBlock>& texts) {
+bool lone_speck(const SectionBlock* section, const PieceCount& n, const TextFinder& texts) {
     return n.all == 1 && section->height < settings.VSPOINTI &&
            section->width <= settings.HSPOINTI && stands_apart(section, texts);
 }
@@ -144,7 +143,7 @@ bool lone_speck(const SectionBlock* section, const PieceCount& n,
 }  // namespace
 
 void detect_noise_text(SectionBlock* container, int min_count, int sandwich) {
-    NodeFinder<SectionBlock> texts(container->text_head);
+    TextFinder texts(container->text_head);
     for (int i = 0; i < texts.count(); i++) {
         SectionBlock* s = texts[i];
         const PieceCount n(s);

@@ -31,7 +31,7 @@ void keep_nearer(Neighbour& nearest, SectionBlock* line, SectionBlock* other, in
 }
 
 /// Those farther off don't matter, unless the container is no thicker than a line.
-Neighbours get_closest_neighbor(SectionBlock* line, const NodeFinder<SectionBlock>& texts,
+Neighbours get_closest_neighbor(SectionBlock* line, const TextFinder& texts,
                                 const SectionBlock* container) {
     const Settings& s = settings;
     const bool thin =
@@ -78,7 +78,7 @@ bool same_line(const SectionBlock* line, const Neighbour& other, Direction writi
 
 /// Joins single lines to the next part of the same line.
 void join_single_lines(SectionBlock* container) {
-    NodeFinder<SectionBlock> texts(container->text_head);
+    TextFinder texts(container->text_head);
     for (int i = 0; i < texts.count(); i++) {
         SectionBlock* line = texts[i];
         if (!one_line(line)) continue;

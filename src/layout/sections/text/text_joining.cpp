@@ -51,7 +51,7 @@ bool same_text(SectionBlock* a, SectionBlock* b, const SectionBlock* container) 
 }
 
 void nor_text_com(SectionBlock* container) {
-    NodeFinder<SectionBlock> texts(container->text_head);
+    TextFinder texts(container->text_head);
     for (int i = 0; i < texts.count(); i++) {
         SectionBlock* a = texts[i];
         for (int k = 0; (k = texts.meeting_or_below(*a, k)) < texts.count(); k++) {
@@ -73,8 +73,8 @@ struct Gaps {
 };
 
 /// Whether other text in the area of the two keeps them apart.
-bool others_between(const SectionBlock* text, const SectionBlock* small,
-                    const NodeFinder<SectionBlock>& texts, const SectionBlock* container) {
+bool others_between(const SectionBlock* text, const SectionBlock* small, const TextFinder& texts,
+                    const SectionBlock* container) {
     const Settings& s = settings;
     Rect area;
     combine_rect(*text, *small, &area);
@@ -147,8 +147,8 @@ bool crosses(const SectionBlock* t, const SectionBlock* text, Gaps gap) {
     return false;
 }
 
-bool may_join(const SectionBlock* t, const SectionBlock* text, Gaps gap,
-              const NodeFinder<SectionBlock>& texts, const SectionBlock* container) {
+bool may_join(const SectionBlock* t, const SectionBlock* text, Gaps gap, const TextFinder& texts,
+              const SectionBlock* container) {
     if (others_between(text, t, texts, container)) return false;
     if (text->dir != kUndecided) {
         const bool horizontal = text->dir == kHorizontal;
@@ -169,7 +169,7 @@ struct Neighbour {
     Gaps gap{};
 };
 
-Neighbour get_close_textsec(SectionBlock* t, const NodeFinder<SectionBlock>& texts,
+Neighbour get_close_textsec(SectionBlock* t, const TextFinder& texts,
                             const SectionBlock* container) {
     const int reach = settings.C_SIZE2;
     Neighbour best{nullptr, farthest_in(container)};
@@ -512,7 +512,7 @@ class SmallText {
 
     SectionBlock* container_;
     SectionBlock* next_ = nullptr;  // the section to go on with
-    NodeFinder<SectionBlock> texts_;
+    TextFinder texts_;
     bool changed_ = true;  // since the text was looked up
     const int character_;  // size of the container's characters
 };

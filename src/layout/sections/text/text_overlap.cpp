@@ -71,7 +71,7 @@ void separate(SectionBlock* a, SectionBlock* b, SectionBlock* container) {
 }
 
 /// The first text that overlaps, where one of the two has several lines.
-SectionBlock* overlapping_text(const SectionBlock* a, const NodeFinder<SectionBlock>& texts) {
+SectionBlock* overlapping_text(const SectionBlock* a, const TextFinder& texts) {
     for (int i = 0; (i = texts.meeting(*a, i)) < texts.count(); i++)
         if (texts[i] != a && !(one_line(a) && one_line(texts[i]))) return texts[i];
     return nullptr;
@@ -152,7 +152,7 @@ class GroupText {
 }  // namespace
 
 void detect_textoverlap(SectionBlock* container) {
-    NodeFinder<SectionBlock> texts(container->text_head);
+    TextFinder texts(container->text_head);
     for (SectionBlock* a = container->text_head; a != nullptr;) {
         SectionBlock* b = overlapping_text(a, texts);
         if (b == nullptr) {
