@@ -13,6 +13,7 @@
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/lists.h"
 #include "layout/nodes/members.h"
+#include "layout/nodes/node_finder.h"
 #include "layout/nodes/runs.h"
 
 namespace nuv::layout {
@@ -39,46 +40,61 @@ int collect_small_text(RectBlock* first, RectBlock** found) {
     return static_cast<int>(std::remove_if(found, found + count, tiny) - found);
 }
 
-bool near_member(const RectBlock* piece, const RectBlock* group) {
-    const int reach_x = settings.HSPOINTI, reach_y = settings.VSPOINTI;
+/// In the order in which they joined.
+using Members = NodeFinder<const RectBlock>;
+
+bool close(const RectBlock* piece, const RectBlock* member) {
     constexpr int kBesideCorner = 3;
-    for (const RectBlock* m = group->text_tail; m != nullptr; m = m->prev) {
-        if (m->y1 < piece->y0 - settings.VSFONT) return false;
-        const int dx = axis_gap(piece->x0, piece->x1, m->x0, m->x1);
-        const int dy = axis_gap(piece->y0, piece->y1, m->y0, m->y1);
-        if ((dx == 0 && dy <= reach_y) || (dy == 0 && dx <= reach_x) ||
-            (dx == 1 && dy < kBesideCorner) || (dy == 1 && dx < kBesideCorner))
-            return true;
-    }
-    return false;
+    const int dx = kColumns.distance(*piece, *member), dy = kRows.distance(*piece, *member);
+    return (dx == 0 && dy <= settings.VSPOINTI) || (dy == 0 && dx <= settings.HSPOINTI) ||
+           (dx == 1 && dy < kBesideCorner) || (dy == 1 && dx < kBesideCorner);
 }
 
-/// Moves the pieces close to the group into it and clears their entries; whether there were any.
-bool grow_group(RectBlock* group, RectBlock** pieces, int from, int count, RectBlock* container) {
+/// Whether a member is close, and none that joined after it lies far above the piece.
+bool near_member(const RectBlock* piece, const Members& members) {
+    constexpr int kCorner = 2;
+    const Rect area =
+        widened(*piece, std::max(settings.HSPOINTI, kCorner), std::max(settings.VSPOINTI, kCorner));
+    int latest = -1;
+    for (int i = 0; (i = members.meeting(area, i)) < members.count(); i++)
+        if (close(piece, members[i])) latest = i;
+    if (latest < 0) return false;
+    for (int i = latest + 1; i < members.count(); i++)
+        if (members[i]->y1 < piece->y0 - settings.VSFONT) return false;
+    return true;
+}
+
+/// Moves the pieces close to the group into it; whether there were any.
+bool grow_group(RectBlock* group, Members& members, NodeFinder<RectBlock>& pieces, int from,
+                RectBlock* container) {
     bool grown = false;
-    for (int i = from; i < count; i++) {
+    for (int i = from;; i++) {
+        Rect area = widened(*group, settings.HSPOINTI, settings.VSPOINTI);
+        area.y0 = kAnywhere.y0;
+        i = pieces.meeting_or_below(area, i);
+        if (i == pieces.count() || pieces[i]->y0 > area.y1) return grown;
         RectBlock* piece = pieces[i];
-        if (piece == nullptr) continue;
-        if (piece->y0 > group->y1 + settings.VSPOINTI) break;
-        const bool in_columns = piece->x1 >= group->x0 - settings.HSPOINTI &&
-                                piece->x0 <= group->x1 + settings.HSPOINTI;
-        if (!in_columns || !near_member(piece, group)) continue;
+        if (!near_member(piece, members)) continue;
         block_from_blk_to_blk(piece, container, group);
-        pieces[i] = nullptr;
+        members.add(piece);
+        pieces.drop(i);
         grown = true;
     }
-    return grown;
 }
 
-/// Makes groups of all pieces; answers their number, and the first of the chain.
-RectBlock* make_groups(RectBlock** pieces, int count, RectBlock* container) {
+/// Makes groups of all pieces; answers the first of the chain.
+RectBlock* make_groups(RectBlock** small, int count, RectBlock* container) {
+    NodeFinder<RectBlock> pieces;
+    for (int i = 0; i < count; i++)
+        pieces.add(small[i]);
     RectBlock *head = nullptr, *tail = nullptr;
     for (int i = 0; i < count; i++) {
         if (pieces[i] == nullptr) continue;
         RectBlock* group = bm_block_rect();
         append_node({head, tail}, group);
         block_from_blk_to_blk(pieces[i], container, group);
-        while (grow_group(group, pieces, i + 1, count, container)) {
+        Members members(pieces[i]);
+        while (grow_group(group, members, pieces, i + 1, container)) {
         }
         reconfigure_block(group);
     }
