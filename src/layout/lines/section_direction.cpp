@@ -314,8 +314,8 @@ void check_fewline(SectionBlock* section) {
 
 constexpr int kNone = 65535;
 
-struct Neighbour {
-    const RectBlock* block;
+/// A block's rectangle, copied as a crowded section has very many to compare.
+struct Neighbour : Rect {
     int beside, below;  // distance of the nearest block that shares rows, and columns
 };
 
@@ -323,18 +323,18 @@ struct Neighbour {
 template <class Each>
 void pair_neighbours(Neighbour** sorted, int count, Axis shared, Axis along,
                      int Neighbour::*distance, Each each) {
-    NodeFinder<const RectBlock> blocks;
+    NodeFinder<const Neighbour> blocks;
     for (int i = 0; i < count; i++)
-        blocks.add(sorted[i]->block);
+        blocks.add(sorted[i]);
     for (int i = 0; i < count; i++) {
         Neighbour* a = sorted[i];
         Rect band = kAnywhere;
-        band.*shared.first = (*a->block).*shared.first;
-        band.*shared.last = (*a->block).*shared.last;
+        band.*shared.first = (*a).*shared.first;
+        band.*shared.last = (*a).*shared.last;
         const int next = blocks.meeting(band, i + 1);
         if (next < count) {
             Neighbour* b = sorted[next];
-            const int apart = along.distance(*a->block, *b->block);
+            const int apart = along.distance(*a, *b);
             a->*distance = std::min(a->*distance, apart);
             b->*distance = std::min(b->*distance, apart);
         }
@@ -363,15 +363,15 @@ void dist_neighbor(SectionBlock* section) {
     };
     const RectBlock* block = section->block_head;
     for (int i = 0; i < count; i++, block = block->next)
-        neighbours[i] = {block, kNone, kNone};
+        neighbours[i] = {*block, kNone, kNone};
 
     list();
-    hpsort_wordoffset(sorted.get(), count, [](const Neighbour& n) { return n.block->x0; });
+    hpsort_wordoffset(sorted.get(), count, &Neighbour::x0);
     pair_neighbours(sorted, count, kRows, kColumns, &Neighbour::beside, [](const Neighbour*) {});
 
     int horizontal = 0, vertical = 0;
     list();
-    hpsort_wordoffset2(sorted.get(), count, [](const Neighbour& n) { return n.block->y0; });
+    hpsort_wordoffset2(sorted.get(), count, &Neighbour::y0);
     pair_neighbours(sorted, count, kColumns, kRows, &Neighbour::below, [&](const Neighbour* n) {
         if (n->beside == n->below) return;
         if (n->below == kNone || (n->beside != kNone && n->below > n->beside))
