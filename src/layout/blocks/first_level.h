@@ -24,9 +24,6 @@ void convert_pic_to_hpic(RectBlock* block);
 
 /// Labels the text children of a container; the others move to its non-text list.
 void text_discriminate(RectBlock* container, uint8_t** map);
-/// Whether the block is solid black that the edge of the page cuts off: what lay beside the paper
-/// in the scanner.
-bool scan_border(const RectBlock* block);
 /// The container's typical character size; also sets its text_h10 and text_w10.
 int i_text_discriminate(RectBlock* container);
 void s_text_discriminate(RectBlock* container, int typical_size, uint8_t** map);

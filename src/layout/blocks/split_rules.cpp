@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "layout/blocks/first_level.h"
 #include "layout/blocks/nontext.h"
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
@@ -46,7 +45,7 @@ int covered(const RectBlock* block, int y) {
     return row != nullptr ? row_sum(row) : 0;
 }
 
-/// A block of the given outline rows, the first one for row y: text, unless it is dirt.
+/// A text block of the given outline rows, the first one for row y.
 void add_text(RectBlock* source, int y, int height, RowRuns* rows, RectBlock* container) {
     RectBlock* text = bm_block_rect();
     text->kind = kText;
@@ -61,8 +60,7 @@ void add_text(RectBlock* source, int y, int height, RowRuns* rows, RectBlock* co
         text->x1 = std::max(text->x1, rows[i]->pairs()[rows[i]->count - 1].end);
     }
     text->set_size();
-    if (scan_border(text)) text->kind = kHalftone;
-    add_rectblock(text->kind, text, container);
+    add_rectblock(1, text, container);
 }
 
 // ---- rows into text

@@ -167,16 +167,6 @@ void text_discriminate(RectBlock* container, uint8_t** map) {
     s_text_discriminate(container, i_text_discriminate(container), map);
 }
 
-bool scan_border(const RectBlock* block) {
-    constexpr int kMargin = 2;  // of the map around the page
-    const Settings& s = settings;
-    const bool at_edge = block->x0 <= kMargin || block->y0 <= kMargin ||
-                         block->x1 >= s.IMAGE_WIDTH - 1 - kMargin ||
-                         block->y1 >= s.IMAGE_HEIGHT - 1 - kMargin;
-    return at_edge && block->height > s.VSPOINTI &&
-           rows_with_run(block, s.HSFONT) > block->height / 2;
-}
-
 int i_text_discriminate(RectBlock* container) {
     SizeSum sizes;
     for (RectBlock *b = container->text_head, *next; b != nullptr; b = next) {
@@ -212,8 +202,7 @@ void s_text_discriminate(RectBlock* container, int typical_size, uint8_t** map) 
     bool any_text = false;
     for (RectBlock* b = container->text_head; b != nullptr;) {
         b->kind = kUndetermined;
-        if (!too_large(b, limits) && !scan_border(b) &&
-            if_text(b, mean_height10, mean_width10, map)) {
+        if (!too_large(b, limits) && if_text(b, mean_height10, mean_width10, map)) {
             b->kind = kText;
             any_text = true;
             sizes.add(b);

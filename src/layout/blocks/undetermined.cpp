@@ -7,7 +7,6 @@
 
 #include <algorithm>
 
-#include "layout/blocks/first_level.h"
 #include "layout/blocks/nontext.h"
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
@@ -57,23 +56,6 @@ int overlap_with_pic(const RectBlock* block, const RectBlock* container) {
         if (run_hits(outlined, *block)) return s->kind;
     }
     return 0;
-}
-
-/// Whether the block is one long stroke too thick for a rule and too uneven, as dirt in a scanner
-/// draws it.
-bool is_streak(const RectBlock* block) {
-    return block->width > settings.MAXFONT_HRI && block->width > 8 * block->height &&
-           rows_with_run(block, block->width / 8) > block->height / 2;
-}
-
-/// Whether the block is an upright rule that touches a letter.
-bool is_stroke(const RectBlock* block) {
-    constexpr int kLeast = 85;  // percent of the rows that are as thin as a rule
-    if (block->height <= 2 * settings.MAXFONT_VRI) return false;
-    int thin = 0;
-    for (int y = block->y0; y <= block->y1; y++)
-        if (const RowRecord* row = row_at(block, y)) thin += row_extent(row) <= settings.HSPOINTI;
-    return thin * 100 > kLeast * block->height;
 }
 
 /// Whether what the block holds makes it a picture.
@@ -194,8 +176,7 @@ void check_unknown(RectBlock* container, uint8_t** map) {
         next = b->next;
         if (b->kind != kUndetermined) continue;
         const Contents contents = block_contained(b, container, kUnknownAndText, map);
-        if (picture_by_contents(b, container, contents) || scan_border(b) || is_streak(b) ||
-            is_stroke(b))
+        if (picture_by_contents(b, container, contents))
             make_picture(map, b);
         else if (contents == kFilled)
             make_text(b, container);

@@ -67,18 +67,6 @@ TEST(FirstLevel, TellsCharactersByTheirSize) {
     EXPECT_EQ(settings.text_width, 140);
 }
 
-// As large as a word; a scanner leaves it beside the paper.
-TEST(FirstLevel, SolidBlackAtThePagesEdgeIsNoText) {
-    for (const int y : {0, 20}) {
-        DrawnPage page(900, 700, 100);
-        draw_letters(page, 20, 60, 20, 6, 14);
-        page.fill(300, y, 338, y + 13);
-        TracedPage traced(page);
-        text_discriminate(traced.root, traced.map());
-        EXPECT_EQ(traced.root->text_count, y == 0 ? 120 : 121);
-    }
-}
-
 TEST(FirstLevel, TypicalSizeIsTheMedianOfTheShorterSide) {
     struct Case {
         std::vector<std::pair<int, int>> sizes;  // width, height

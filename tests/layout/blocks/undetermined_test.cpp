@@ -338,16 +338,6 @@ TEST(Undetermined, EndsAsPictureHalftoneOrText) {
     };
     const Case cases[] = {
         {"a stroke", kHalftone, 0, [](DrawnPage& p) { p.fill(40, 40, 220, 42); }},
-        {"a streak of dirt", kHalftone, 0,
-         [](DrawnPage& p) {
-             for (int i = 0; i < 12; i++)
-                 p.fill(40 + 10 * i, 40 + i, 220, 40 + i);
-         }},
-        {"a letter on an upright rule", kHalftone, 0,
-         [](DrawnPage& p) {
-             p.fill(40, 40, 42, 300);
-             p.fill(40, 40, 56, 54);
-         }},
         {"a cross", kPicture, 0,
          [](DrawnPage& p) {
              p.fill(40, 130, 220, 131);
