@@ -69,17 +69,6 @@ TEST(Titles, CandidatesMaySpreadOut) {
     }
 }
 
-// As letters with their dots do, but not a streak of dirt.
-TEST(Titles, ALoneCandidateNeedsMoreThanASpeck) {
-    for (const int size : {2, 6}) {
-        Column column;
-        column.nontext({100, 345, 100, 109}, kCandidate);
-        column.text({{90, 97, 102, static_cast<int16_t>(101 + size)}});
-        combine_text_title(column.container);
-        EXPECT_EQ(column.container->nt_head->kind, size == 2 ? kCandidate : kTitle);
-    }
-}
-
 TEST(Titles, TakeSmallTextBesideThem) {
     struct Case {
         const char* name;
@@ -113,18 +102,6 @@ TEST(Titles, ReturnToTextThatRunsAlong) {
         transform_title_to_text(column.container);
         EXPECT_EQ(column.texts(), x1 == 300 ? 2 : 1);
         EXPECT_EQ(column.container->text_tail->kind, kText);
-    }
-}
-
-// Where letters touch, a line of text may have been taken for a title.
-TEST(Titles, ReturnToTheTextWhoseNextLineTheyAre) {
-    for (const int16_t height : {11, 20}) {
-        Column column;
-        column.nontext({100, 250, 132, static_cast<int16_t>(131 + height)}, kTitle);
-        column.container->nt_head->dir = kHorizontal;
-        column.text({{100, 300, 100, 110}, {100, 300, 116, 126}});
-        transform_title_to_text(column.container);
-        EXPECT_EQ(column.texts(), height == 11 ? 2 : 1);
     }
 }
 

@@ -111,17 +111,14 @@ bool stands_in_line(const SectionBlock* text, const SectionBlock* title, const W
            std::abs(w.across.middle(*title) - w.across.middle(*text)) <= settings.C_SIZE / 2;
 }
 
-/// Tiny text may be anything: where tables are sought it joins no title. Elsewhere it joins one,
-/// but makes none: a streak of dirt with a speck beside it is no title.
-bool fits(const SectionBlock* text, const SectionBlock* title, Direction direction) {
-    const bool tiny = text->width <= settings.HSPOINTI || text->height <= settings.VSPOINTI;
-    if (spec_mode(Stage::kTableText)) return !tiny && text->dir == direction;
-    return !tiny || title->kind != kCandidate;
+/// Where tables are sought, tiny text may be anything.
+bool tiny(const SectionBlock* text) {
+    return text->width <= settings.HSPOINTI || text->height <= settings.VSPOINTI;
 }
 
 bool continues_row(const SectionBlock* text, SectionBlock* title, const SectionBlock* container) {
     const Settings& s = settings;
-    if (!fits(text, title, kHorizontal)) return false;
+    if (spec_mode(Stage::kTableText) && (text->dir != kHorizontal || tiny(text))) return false;
     const int gap = kColumns.distance(*text, *title);
     const int limit = std::max(std::min(int{title->height}, s.C_SIZE2), s.loose_gap);
     const bool close = gap <= limit && text->height < 3 * title->height / 2;
@@ -133,7 +130,8 @@ bool continues_row(const SectionBlock* text, SectionBlock* title, const SectionB
 
 bool continues_column(const SectionBlock* text, SectionBlock* title,
                       const SectionBlock* container) {
-    return fits(text, title, kVertical) && text->width < 3 * title->width / 2 &&
+    if (spec_mode(Stage::kTableText) && (text->dir != kVertical || tiny(text))) return false;
+    return text->width < 3 * title->width / 2 &&
            kRows.distance(*text, *title) <= std::min(int{title->width}, settings.C_SIZE3) &&
            !anything_between(text, title, container) && !cross_sec_secline(text, title, container);
 }
@@ -166,19 +164,7 @@ bool take_small_texts(SectionBlock* title, SectionBlock* container) {
 
 // ---- titles beside text
 
-/// The white between two lines that the title, as the next one, would keep up; -1 when it is no
-/// line of the text.
-int space_of_next_line(const SectionBlock* text, const SectionBlock* title, const Axis& across) {
-    const TextLine* last = text->line_tail;
-    if (last == nullptr || last->prev == nullptr) return -1;
-    const bool behind = title->dir == kHorizontal ? title->y0 > last->y1 : title->x1 < last->x0;
-    const int thickness = across.length(*last);
-    if (!behind || 10 * across.length(*title) > kAlike * thickness) return -1;
-    return std::min(across.distance(*last->prev, *last) + thickness / 4, thickness);
-}
-
-/// Whether a line of text runs along the whole title, at most touching it. A title below may also
-/// be the next line, some of whose letters touch.
+/// Whether a line of text runs along the whole title, at most touching it.
 bool runs_along(const SectionBlock* text, const SectionBlock* title) {
     if (text->dir != title->dir) return false;
     const int dx = std::min(settings.HSPOINTI, 3), dy = std::min(settings.VSPOINTI, 3);
@@ -187,8 +173,7 @@ bool runs_along(const SectionBlock* text, const SectionBlock* title) {
     const int margin = row ? dx : dy;
     return (*text).*along.first <= (*title).*along.first + margin &&
            (*title).*along.last - margin <= (*text).*along.last &&
-           across.distance(*text, *title) <=
-               std::max(row ? dy : dx, space_of_next_line(text, title, across));
+           across.distance(*text, *title) <= (row ? dy : dx);
 }
 
 bool beside_text(const SectionBlock* title, const SectionBlock* container) {
