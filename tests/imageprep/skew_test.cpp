@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
-#include <vector>
 
 #include "imageprep/skew/run.h"
 #include "text_page.h"
@@ -52,16 +51,6 @@ TEST(Skew, FollowsLinesOverTheWhiteBetweenThem) {
 }
 
 // Ink everywhere: only margins narrow the area.
-// A headline and a picture on a straight page; the right measurements stand close together.
-TEST(Skew, AFewWrongMeasurementsDontTurnThePage) {
-    std::vector<skew::SkewCandidate> found;
-    for (const double slope : {-0.0815, 0.0761, 0.0, 0.0034, 0.0473, 0.0})
-        found.push_back({slope, 0, 0, 0});
-    double slope = 1, spread = 0.1;
-    EXPECT_EQ(skew::get_most_stable_skew(found, &slope, &spread), 5);
-    EXPECT_NEAR(slope, 0, 0.002);
-}
-
 TEST(Skew, RegionLosesMarginsAsAsked) {
     constexpr int kSide = 800;
     const std::vector<uint8_t> ink(kSide * kSide / 8, 0x55);

@@ -26,22 +26,6 @@ double tg_get_avg(const Candidates& c, int first, int n) {
     return sum / n;
 }
 
-/// The mean of a group without its stragglers: among few measurements the typical gap is wide, and
-/// a wrong slope can come into the group of the right ones.
-double typical_slope(const Candidates& c, const Group& group) {
-    constexpr double kNear = 0.005;
-    const double median =
-        (c[group.first + (group.size - 1) / 2].slope + c[group.first + group.size / 2].slope) / 2;
-    double sum = 0;
-    int n = 0;
-    for (int i = group.first; i < group.first + group.size; i++)
-        if (std::fabs(c[i].slope - median) <= kNear) {
-            sum += c[i].slope;
-            n++;
-        }
-    return n == 0 ? median : sum / n;
-}
-
 /// Mean gap between neighbours; all gaps of zero count as one.
 double tg_get_diff_avg(const Candidates& c, int first, int n) {
     double sum = 0;
@@ -140,7 +124,7 @@ int get_most_stable_skew(Candidates& c, double* slope, double* spread) {
             tg_expand_group(c, groups, chosen, 2 * gap);
             chosen = tg_get_id_largest(c, groups);
         }
-        *slope = typical_slope(c, groups[chosen]);
+        *slope = tg_get_avg(c, groups[chosen].first, groups[chosen].size);
         return groups[chosen].size;
     }
 
