@@ -116,15 +116,19 @@ int fill_white_into_rect(const RectBlock* block) {
     if (box.height == 0) return 0;
 
     uint8_t** covered = bm_cmatrix(box.height, box.width);
-    for (const WhiteArea* w = block->white_head; w != nullptr; w = w->next)
-        each_outline(w, [&](const WhiteArea* part) {
-            for (int i = 0; i < part->height; i++) {
-                const RowRecord* row = part->runs[i];
-                if (row->count == 0) continue;
-                uint8_t* first = covered[part->y0 + i - box.y0] + row->pairs()[0].start - box.x0;
-                std::fill(first, first + row_extent(row), uint8_t{1});
-            }
-        });
+    const auto cover = [&](int y, int x, int length) {
+        std::fill_n(covered[y - box.y0] + x - box.x0, length, uint8_t{1});
+    };
+    for (const WhiteArea* w = block->white_head; w != nullptr; w = w->next) {
+        // A cell that was put together counts with the text in it.
+        for (int y = w->y0; y <= w->y1; y++) {
+            const RowRecord* row = w->part_count > 0 ? nullptr : w->runs[y - w->y0];
+            if (row == nullptr)
+                cover(y, w->x0, w->width);
+            else if (row->count > 0)
+                cover(y, row->pairs()[0].start, row_extent(row));
+        }
+    }
     int64_t count = 0;
     for (int y = 0; y < box.height; y++)
         count += std::count(covered[y], covered[y] + box.width, 1);
@@ -140,8 +144,9 @@ bool enough_real_cells(const RectBlock* block, int fewest) {
     return cells >= fewest;
 }
 
-void classify_by_whites(RectBlock* block, const RectBlock* parent, int fewest) {
+void classify_by_whites(uint8_t** map, RectBlock* block, const RectBlock* parent, int fewest) {
     constexpr int kGappy = 59, kSurelyTable = 29;
+    join_split_cells(block, map);
     if (fill_white_into_rect(block) <= kGappy || (block->flags & kOwnCopy)) {
         if_broken_table(block);
     } else if (if_table(block)) {
@@ -267,7 +272,7 @@ void block_in_block(uint8_t** map, RectBlock* block, RectBlock* parent, const Tr
     if (block->white_count < fewest)
         classify_without_cells(block, parent);
     else
-        classify_by_whites(block, parent, fewest);
+        classify_by_whites(map, block, parent, fewest);
     if (block->kind == kFrame && is_dark_box(block)) block->kind = kHalftone;
     if (single_cells && block->kind == kUndetermined && has_large_white(block))
         block->kind = kPicture;

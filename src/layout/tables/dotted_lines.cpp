@@ -99,7 +99,7 @@ class DotGrouping {
                 });
             for (RectBlock** dot = p; dot != end; dot++) {
                 (*dot)->dot_class = kColumnDot;
-                if (lone) (*dot)->dot_lone = kBesideText;
+                if (lone || (end - p < kFew && beside_digit(*dot))) (*dot)->dot_lone = kBesideText;
                 if (end - p < kFew && is_within_text(*dot)) (*dot)->dot_lone = kWithinText;
             }
         }
@@ -184,6 +184,13 @@ class DotGrouping {
             return o->height > settings.VSPOINTI && test(o);
         });
     }
+    /// Narrow digits are candidates themselves.
+    bool beside_digit(const RectBlock* dot) {
+        return std::any_of(begin(), dots_end(), [&](const RectBlock* o) {
+            return o != dot && o->height > settings.VSPOINTI && kRows.meet(*dot, *o) &&
+                   white_between(*dot, *o) < text_height_;
+        });
+    }
 
     RectBlock* components_;
     RectBlock* cell_;
@@ -241,8 +248,13 @@ void add_component(RectBlock* component, RectBlock* cell) {
 }
 
 /// Whether pieces that would all go as dots and strokes are letters of small print: one is higher
-/// than a dot, and has another close beside it.
+/// than a dot, and has another close beside it. A lone piece may be a word that hangs together.
 bool has_letter(const RectBlock* pieces, int text_height) {
+    if (pieces != nullptr && pieces->next == nullptr) {
+        const int width = pieces->width, height = pieces->height;
+        return (2 * height > text_height && width >= 2 * height) ||
+               (height > text_height && 2 * width >= height);
+    }
     for (const RectBlock* a = pieces; a != nullptr; a = a->next)
         for (const RectBlock* b = pieces; b != nullptr && a->height > settings.VSPOINTI;
              b = b->next)
@@ -251,11 +263,11 @@ bool has_letter(const RectBlock* pieces, int text_height) {
     return false;
 }
 
-void keep_pieces(RectBlock* pieces, RectBlock* cell) {
-    for (RectBlock *p = pieces, *next; p != nullptr; p = next) {
-        next = p->next;
-        if (p->dot_class != kTooLarge) add_component(p, cell);
-    }
+/// Whether a cell holds nothing larger than a dot.
+bool is_empty(const RectBlock* cell) {
+    for (const RectBlock* t = cell->text_head; t != nullptr; t = t->next)
+        if (t->width > settings.HSPOINTI || t->height > settings.VSPOINTI) return false;
+    return cell->nt_head == nullptr;
 }
 
 /// Enters a stroke or a dot as a separator of the cell; whether it is text all the same.
@@ -472,18 +484,26 @@ void b5_prepare_dotline(RectBlock* cell, RectBlock* components, int text_height)
         record_text_child(t, cell);
     }
     const bool small = is_small_text(text_height);
+    RectBlock *dropped = nullptr, *last_dropped = nullptr;
     for (RectBlock *c = components, *next; c != nullptr; c = next) {
         next = c->next;
         if (c->dot_class == kTooLarge) continue;
         if (c->dot_class < 0) {
             record_dot(c, cell);
-            if (!small && c->dot_lone >= 0) continue;
+            if (!small && c->dot_lone >= 0) {
+                (last_dropped != nullptr ? last_dropped->next : dropped) = c;
+                last_dropped = c;
+                c->next = nullptr;
+                continue;
+            }
         }
         add_component(c, cell);
     }
-    if (cell->text_head == nullptr && cell->nt_head == nullptr &&
-        has_letter(components, text_height))
-        keep_pieces(components, cell);
+    if (!is_empty(cell) || !has_letter(dropped, text_height)) return;
+    for (RectBlock* next; dropped != nullptr; dropped = next) {
+        next = dropped->next;
+        add_component(dropped, cell);
+    }
 }
 
 void check_text_cc(RectBlock* cell, RectBlock* components, int text_height) {

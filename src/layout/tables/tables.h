@@ -16,6 +16,8 @@ int if_table(RectBlock* block);
 void combine_white(RectBlock* block, WhiteArea* a, WhiteArea* b);
 /// Merges small white areas that lie inside others.
 void comb_full_overlap_white(RectBlock* block);
+/// Merges the white areas of cells that their text splits.
+void join_split_cells(RectBlock* block, uint8_t** map);
 
 /// 1 when all four sides of the outline follow the outer white areas.
 int table_edge_thin(RectBlock* block);

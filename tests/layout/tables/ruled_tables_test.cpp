@@ -33,6 +33,7 @@ struct Drawing {
     int text_height = 28;
     std::vector<Span> spans = {};
     bool dotted_rows = false;
+    bool smudged = false;           // each word is one blot that fills the row
     bool touching_letters = false;  // two in one cell, one on the rule above, one on that below
     double degrees = 0;
 };
@@ -68,6 +69,11 @@ class TableDrawing {
                     page.fill(x(col), y(row), x(col) + kRule - 1, y(row + 1) + kRule - 1);
         for (const Span& cell : cells()) {
             const int inside = y(cell.row1 + 1) - y(cell.row0) - kRule;
+            if (d_.smudged) {
+                const int left = x(cell.col0) + 30 + (37 * cell.row0 + 11 * cell.col0) % 80;
+                page.fill(left, y(cell.row0), left + 30 + 7 * cell.row0 % 13, y(cell.row0 + 1));
+                continue;
+            }
             draw_word(page, x(cell.col0) + 30, y(cell.row0) + kRule + (inside - d_.text_height) / 2,
                       3 + (cell.row0 + cell.col0) % 3, d_.text_height);
             if (!d_.touching_letters || cell.row0 != 4 || cell.col0 != 2) continue;
@@ -146,6 +152,8 @@ TEST(RuledTables, ComeOutAsGrids) {
           .height = 37,
           .text_height = 20,
           .degrees = 0.5}},
+        {"small print that fills the rows",
+         {.columns = 10, .rows = 80, .width = 200, .height = 37, .smudged = true}},
         // A row drifts further than the next one is away.
         {"a full page turned far",
          {.columns = 8, .rows = 70, .width = 250, .height = 42, .text_height = 22, .degrees = 1.5}},
