@@ -10,6 +10,7 @@
 #include "layout/nodes/runs.h"
 #include "layout/tables/drawn_table.h"
 #include "layout/tables/ink_pieces.h"
+#include "layout/tables/tables.h"
 
 namespace nuv::layout {
 namespace {
@@ -291,6 +292,20 @@ TEST(Grid, TextOnABorderGoesWhereItsMiddleLies) {
     texts.return_lost(grid.form);
     EXPECT_EQ(part->text_count, 0);
     EXPECT_EQ(grid.form.matrix.at(1, 2).parts->text_count, 1);
+}
+
+// On the map a thin digit may fall into pieces as small as dots.
+TEST(DottedLines, LeaveTheDigitsOfSmallPrint) {
+    DrawnPage page(800, 800, 300);
+    OpenedPage opened(page);
+    for (const bool beside_digit : {true, false}) {
+        RectBlock* cell = cell_make_s(0, 0, 60, 14);
+        if (beside_digit) append_node(cell->texts(), new_text(rect(20, 5, 22, 9)));
+        append_node(cell->texts(), new_text(rect(24, 5, 26, 7)));
+        append_node(cell->texts(), new_text(rect(24, 9, 25, 9)));
+        b5_prepare_dotline(cell, nullptr, 4);
+        EXPECT_EQ(count_block(cell->text_head), beside_digit ? 3 : 0);
+    }
 }
 
 }  // namespace
