@@ -23,21 +23,13 @@ bool is_grain(const MccObj& block) {
            std::abs(text.b - paper.b) < kLeastContrast;
 }
 
-/// Whether the block is a light shape on a dark ground, seen the wrong way round: its rim is ink
-/// all around, and what lies beyond has the same colour. As a mask the ground would be a flat
-/// patch.
+/// Whether the block is a light shape on a dark ground, seen the wrong way round: along most of its
+/// rim is ink, and what lies beyond has the same colour. As a mask the ground would be a flat patch.
+/// The shape may touch the rim.
 bool is_ground(const MccObj& block) {
     constexpr int kDistance = 4, kSameColour = 40;
-    const AreaRect r = entry_rect(block.entry);
-    const TBM page = bilevel_tbm(ocr_image(block.page));
-    const int64_t rim = count_black(page, {r.x, r.y, r.width, 1}) +
-                        count_black(page, {r.x, r.y + r.height - 1, r.width, 1}) +
-                        count_black(page, {r.x, r.y, 1, r.height}) +
-                        count_black(page, {r.x + r.width - 1, r.y, 1, r.height});
-    if (100 * rim < 95 * int64_t{2} * (r.width + r.height)) return false;
-
-    const RBM& colour = block.colour;
-    const int scale = colour.resolution == block.page.resolution ? 1 : 2;
+    const RBM &page = block.page, &colour = block.colour;
+    const int scale = colour.resolution == page.resolution ? 1 : 2;
     const Rgb ink = block.colours[0];
     const auto like_ink = [&](int x, int y) {
         x = std::clamp(x / scale, 0, colour.width - 1);
@@ -49,21 +41,41 @@ bool is_ground(const MccObj& block) {
                (gray || (std::abs(pixel[1] - ink.g) < kSameColour &&
                          std::abs(pixel[2] - ink.r) < kSameColour));
     };
-    const int middle_x = r.x + r.width / 2, middle_y = r.y + r.height / 2;
-    return like_ink(middle_x, r.y - kDistance) && like_ink(r.x - kDistance, middle_y) &&
-           like_ink(middle_x, r.y + r.height + kDistance) &&
-           like_ink(r.x + r.width + kDistance, middle_y);
+    int going_on = 0;
+    const auto look = [&](int x, int y, int dx, int dy) {
+        const uint8_t* row = page.data + static_cast<ptrdiff_t>(y) * page.bytes_per_line;
+        if (row[x / 8] >> (7 - x % 8) & 1 && like_ink(x + dx * kDistance, y + dy * kDistance))
+            ++going_on;
+    };
+    const AreaRect r = entry_rect(block.entry);
+    for (int x = r.x; x < r.x + r.width; ++x) {
+        look(x, r.y, 0, -1);
+        look(x, r.y + r.height - 1, 0, 1);
+    }
+    for (int y = r.y; y < r.y + r.height; ++y) {
+        look(r.x, y, -1, 0);
+        look(r.x + r.width - 1, y, 1, 0);
+    }
+    return going_on > r.width + r.height;
 }
 
-/// Whether the block is a lone light shape whose colour is not that of its text: light text is
-/// taken for white, but a petal in a photograph would change.
+/// Whether the block is a few light shapes, the largest of which has not the colour of its text:
+/// light text is taken for white, but petals in a photograph would change. Longer text may look
+/// darker than it is, where its strokes are thin.
 bool is_recoloured(const MccObj& block) {
-    constexpr int kOtherColour = 60;
-    if (!entry_reversed(block.entry) || block.piece_count != 1) return false;
-    const RectInfo& shape = block.pieces[0];
-    const Rgb text = block.colours[0];
-    return std::abs(text.r - shape.r) > kOtherColour || std::abs(text.g - shape.g) > kOtherColour ||
-           std::abs(text.b - shape.b) > kOtherColour;
+    constexpr int kOtherColour = 60, kFewShapes = 3;
+    if (!entry_reversed(block.entry) || block.piece_count > kFewShapes) return false;
+    const RectInfo* largest = nullptr;
+    for (int i = 0; i < block.piece_count; ++i) {
+        const RectInfo& shape = block.pieces[i];
+        if (shape.status == kPieceText && (!largest || shape.area > largest->area))
+            largest = &shape;
+    }
+    if (!largest) return false;
+    const Rgb text = block.colours[largest->colour_number - 1];
+    return std::abs(text.r - largest->r) > kOtherColour ||
+           std::abs(text.g - largest->g) > kOtherColour ||
+           std::abs(text.b - largest->b) > kOtherColour;
 }
 
 /// What the block's text is made of: an answer of nuvmccGetColors, or an error.
@@ -75,7 +87,8 @@ int find_colours(MccObj& block, const OsegObj& characters) {
     } else if (result > 0) {
         RectInfoInitAgain(block);
         result = nuvmccGetColors(block);
-        if (result == kOneColour && (is_grain(block) || is_ground(block) || is_recoloured(block)))
+        if ((result == kOneColour && (is_grain(block) || is_ground(block))) ||
+            ((result == kOneColour || result == kSeveralColours) && is_recoloured(block)))
             result = kPictureColours;
         const int failed = DeleteNonTextRects(block);
         if (result > 0 && failed != 0) result = failed;
