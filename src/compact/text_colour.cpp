@@ -24,8 +24,8 @@ bool is_grain(const MccObj& block) {
 }
 
 /// Whether the block is a light shape on a dark ground, seen the wrong way round: along most of its
-/// rim is ink, and what lies beyond has the same colour. As a mask the ground would be a flat patch.
-/// The shape may touch the rim.
+/// rim is ink, and what lies beyond has the same colour. As a mask the ground would be a flat
+/// patch. The shape may touch the rim.
 bool is_ground(const MccObj& block) {
     constexpr int kDistance = 4, kSameColour = 40;
     const RBM &page = block.page, &colour = block.colour;

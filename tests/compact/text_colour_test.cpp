@@ -193,15 +193,20 @@ TEST(TextColour, GrainOfAPhotographBecomesAPicture) {
     }
 }
 
-// A frame on white paper is a character; the sky around the sun is not.
+// A frame on white paper is a character; the sky around the sun is not, also where the sun touches
+// the block's rim.
 TEST(TextColour, AHoleInTheGroundBecomesAPicture) {
-    for (const bool ground : {false, true}) {
+    const struct {
+        bool ground;
+        int top;
+    } cases[] = {{false, 13}, {false, 5}, {true, 13}, {true, 5}};
+    for (const auto& [ground, top] : cases) {
         ColourLine line({{kBlue, 32}});
         set_entry_rect(line.entry(), {3, 5, 32, 32});
         for (int y = 0; y < ColourLine::kHeight; ++y)
             for (int x = 0; x < line.width; ++x) {
                 uint8_t* p = &line.pixels[y * line.colour.bytes_per_line + 3 * x];
-                if (x >= 11 && x < 27 && y >= 13 && y < 29) {
+                if (x >= 11 && x < 27 && y >= top && y < 29) {
                     line.bits[y * line.page.bytes_per_line + x / 8] &= ~(0x80 >> x % 8);
                     p[0] = p[1] = p[2] = 255;
                 } else if (ground) {
@@ -211,21 +216,29 @@ TEST(TextColour, AHoleInTheGroundBecomesAPicture) {
         ASSERT_EQ(
             KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()),
             0);
-        EXPECT_EQ(entry_kind(line.entry()), ground ? kBlockPicture : kBlockText);
+        EXPECT_EQ(entry_kind(line.entry()), ground ? kBlockPicture : kBlockText) << top;
     }
 }
 
-// Light text is white, but a lone shape of another light colour would change.
-TEST(TextColour, ALonePaleShapeBecomesAPicture) {
-    for (const bool pale : {false, true}) {
-        ColourLine line({{pale ? Rgb{225, 170, 175} : Rgb{240, 235, 235}, 32}});
+// Light text is white, but shapes of another light colour would change.
+TEST(TextColour, PaleShapesBecomeAPicture) {
+    const Rgb pale{225, 170, 175}, white{240, 235, 235}, pink{246, 77, 143};
+    const struct {
+        std::vector<ColourLine::Letter> shapes;
+        int kind;
+    } cases[] = {{{{white, 32}}, kBlockText},
+                 {{{pale, 32}}, kBlockPicture},
+                 {{{pale, 32}, {pink, 20}}, kBlockPicture},
+                 {{{white, 32}, {pink, 20}}, kBlockText}};
+    for (const auto& [shapes, kind] : cases) {
+        ColourLine line(shapes);
         for (uint8_t& p : line.pixels)
             if (p == 255) p = 70;
         set_entry_reversed(line.entry());
         ASSERT_EQ(
             KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()),
             0);
-        EXPECT_EQ(entry_kind(line.entry()), pale ? kBlockPicture : kBlockText);
+        EXPECT_EQ(entry_kind(line.entry()), kind) << shapes.size() << " shapes";
     }
 }
 
