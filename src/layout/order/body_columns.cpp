@@ -69,7 +69,6 @@ class BodyBuilder {
         body_.cut(0);
         add(*first);
         chain(title);
-        close();
         ocrAddLeaf(&area_, body_, LeafClass::kBodyColumn);
         addTitleNews(title.source, area_.tail);
     }
@@ -118,29 +117,6 @@ class BodyBuilder {
                 ocrIsJiage_Jisage(previous.tail, group.head) && chkTitle(title, group) &&
                 !rule_in_gap(title, group) && chkEnd(previous, group))
                 add(group);
-        }
-    }
-
-    /// Text close behind all columns and within their range ends the article.
-    void close() {
-        const Axis &across = vertical_ ? kRows : kColumns, &along = vertical_ ? kColumns : kRows;
-        ErectRect box = body_[0];
-        for (const Leaf& column : body_)
-            compare_rect_erect(column, box);
-        WorkTable<Leaf> rest(static_cast<int>(groups_.size()));
-        for (const Leaf& group : groups_)
-            if (is_free(group) && group.direction == body_[0].direction) rest.add(group);
-        sort_flow(rest, vertical_, true);
-        for (Leaf& group : rest) {
-            const int size = character_size(group);
-            const bool behind = vertical_ ? group.x1 < box.x0 : group.y0 > box.y1;
-            if (!behind || along.distance(group, box) > 2 * size ||
-                group.*across.first < box.*across.first - size ||
-                group.*across.last > box.*across.last + size ||
-                ocrIsThereSolid(box, group, flow_, 1, Across::kShared, Along::kGap))
-                continue;
-            add(group);
-            compare_rect_erect(group, box);
         }
     }
 

@@ -77,20 +77,15 @@ class GroupBuilder {
         for (int i = start + step; inside(i); i += step) {
             Leaf& next = in_lane_[i];
             if (!is_free(next) || next.source->local_order == kPlaced) continue;
-            const auto title = ocrIsTitle(next);
-            const bool one_line = ocrIsOneLine(next, false);
-            if (!overlaps(next, one_line ? 50 : 90)) {
-                // The lane ends where others reach into it, but goes on past titles in the text and
-                // a line that the text flows around.
-                if (overlaps(next, 20) && title != LeafClass::kInTextTitle &&
-                    !(one_line && flows_around(next, i, step)))
-                    return;
+            if (!overlaps(next, ocrIsOneLine(next, false) ? 50 : 90)) {
+                if (overlaps(next, 20)) return;
                 continue;
             }
             const Verdict competitors = isThereOverlap(i, last, step);
             if (competitors == Verdict::kStop) return;
             if (competitors == Verdict::kPassOver) continue;
 
+            const auto title = ocrIsTitle(next);
             if (title == LeafClass::kTitle) return;
             if (!title && !text_continues(in_lane_[last], next, step)) return;
             if (is_separated(next, *neighbour)) return;
@@ -102,18 +97,6 @@ class GroupBuilder {
             last = i;
             neighbour = next.source;
         }
-    }
-
-    /// Whether the lane has more text beside the one at i.
-    bool flows_around(const Leaf& inset, int i, int step) {
-        const Axis& along = lane_.along;
-        for (i += step; inside(i); i += step) {
-            const Leaf& text = in_lane_[i];
-            if (is_free(text) && overlaps(text, 90) && !ocrIsTitle(text) &&
-                text.*along.first <= inset.*along.first && inset.*along.last <= text.*along.last)
-                return true;
-        }
-        return false;
     }
 
     /// Whether plain text fits the member that the group reached last.

@@ -90,20 +90,15 @@ TEST_F(PageOrder, AWideParagraphPartsTheColumns) {
     EXPECT_EQ(order(), "abwcd");
 }
 
-// Two columns flow around it. The author's name below reaches into both.
+// Two columns flow around it.
 TEST_F(PageOrder, AHeadlineIsReadBeforeTheColumnsThatBeginBelowIt) {
-    for (const int name : {kText, kTitle}) {
-        page.root = bm_sectionblock();
-        texts.clear();
-        text('h', {500, 1500, 500, 529})->kind = kTitle;
-        text('n', {600, 1400, 600, 829});
-        text('u', {820, 1180, 870, 899})->kind = static_cast<uint16_t>(name);
-        text('a', {100, 550, 600, 929});
-        text('b', {100, 950, 950, 2379});
-        text('c', {1450, 1900, 600, 929});
-        text('d', {1050, 1900, 950, 2379});
-        EXPECT_EQ(order(), "hnuabcd");
-    }
+    text('h', {500, 1500, 500, 529})->kind = kTitle;
+    text('n', {600, 1400, 600, 829});
+    text('a', {100, 550, 600, 929});
+    text('b', {100, 950, 950, 2379});
+    text('c', {1450, 1900, 600, 929});
+    text('d', {1050, 1900, 950, 2379});
+    EXPECT_EQ(order(), "hnabcd");
 }
 
 TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {
