@@ -165,7 +165,6 @@ void classify_by_whites(uint8_t** map, RectBlock* block, const RectBlock* parent
     }
     if (block->kind == kPicture || block->kind == kUndetermined || block->kind == kHalftone)
         recover_combined_white(block);
-    block->white_count = count_white(block->white_head);  // the table test may have combined some
 }
 
 // ---- frames that are none

@@ -18,26 +18,6 @@ bool low_piece(const RectBlock* b, const RectBlock* group) {
                                   : b->height <= settings.VSPOINTI;
 }
 
-/// How far the group's dots go on in its columns. The finest dots, of a single pixel, are no blocks
-/// and so in no group; they may be the ones next to the text.
-Rect with_single_dots(const RectBlock* group) {
-    const int reach = settings.HSFONT;
-    Rect row = *group;
-    for (bool grown = true; grown;) {
-        grown = false;
-        for (const SingleDot* d = settings.first_single; d != nullptr && d->y <= group->y1;
-             d = d->next) {
-            const bool beyond = (d->x < row.x0 && d->x >= row.x0 - reach) ||
-                                (d->x > row.x1 && d->x <= row.x1 + reach);
-            if (d->y < group->y0 || !beyond) continue;
-            row.x0 = std::min(row.x0, d->x);
-            row.x1 = std::max(row.x1, d->x);
-            grown = true;
-        }
-    }
-    return row;
-}
-
 struct Band {
     int first, last;  // rows
 };
@@ -72,13 +52,12 @@ bool find_rule_band(const RectBlock* group, Band* found) {
 
 bool leads_to_text(const RectBlock* group, RectBlock* container) {
     const int reach = settings.HSFONT;
-    const Rect row = with_single_dots(group);
     bool left = false, right = false;
     const RectBlock* last = nullptr;
     for (const RectBlock* b = get_firstblk_from_table(container, *group);
          b != nullptr && b->y0 <= group->y1 + 1; b = b->next) {
         const bool near =
-            b->x0 <= row.x1 + reach && b->x1 >= row.x0 - reach && b->y1 >= group->y0 - 1;
+            b->x0 <= group->x1 + reach && b->x1 >= group->x0 - reach && b->y1 >= group->y0 - 1;
         if (!near || low_piece(b, group)) continue;
         // A character between the ends stands on both sides.
         const bool on_left = b->x1<group->x1, on_right = b->x0> group->x0;

@@ -137,35 +137,6 @@ Leaf* area_of(const Leaf& node, const Rect& box) {
     return area;
 }
 
-/// Whether an upright rule stands beside all text of the area, and text on either side of it: two
-/// articles may share the lower part of a page.
-bool parts_all_text(const Leaf& area, const Leaf& rule) {
-    constexpr int kEmpty = 30000;
-    int top = kEmpty, bottom = 0;
-    bool left = false, right = false;
-    for (const OrderRecord& text : order_run->records.subspan(1)) {
-        if (text.parent != area.parent->record || !ocrIsSentence(text.kind) ||
-            !holds_centre(area, text))
-            continue;
-        if (text.x0 <= rule.x1 && text.x1 >= rule.x0) return false;
-        (text.x1 < rule.x0 ? left : right) = true;
-        top = std::min<int>(top, text.y0);
-        bottom = std::max<int>(bottom, text.y1);
-    }
-    const int covered = std::min<int>(bottom, rule.y1) - std::max<int>(top, rule.y0);
-    return left && right && covered * 100 >= (bottom - top) * kAlwaysLong;
-}
-
-/// Cuts the page's areas along the rules that are long only for them.
-void cut_areas(Leaf& page) {
-    for (const Leaf& rule : order_run->rules) {
-        if (rule.kind != RecordKind::kVerticalRule || rule.record->parent != page.record) continue;
-        for (Leaf* area = page.head; area != nullptr; area = area->next)
-            if (isSolidInBigNews(*area, rule) && parts_all_text(*area, rule))
-                area = splitBigNews(area, rule);
-    }
-}
-
 // ---- leaves of the records
 
 /// Notes whether the first line starts late and whether the last one ends early.
@@ -325,12 +296,10 @@ void ocrMakeBigNewsTree(int order_mode) {
     Leaf& root = *order_run->root;
     WorkTable<Leaf> long_rules;
     gather_long_rules(long_rules);
-    if (order_mode == 1) {
+    if (order_mode == 1)
         add_area(root, LeafClass::kFrameArea);
-    } else {
+    else
         add_areas(root, long_rules);
-        cut_areas(root);
-    }
     joinBLKLeaf();
     for (const Leaf* area = root.head; area != nullptr; area = area->next)
         changeTableTextXY(*area);

@@ -60,7 +60,7 @@ JoiningGaps joining_gaps(RectBlock** ylist, RectBlock** xlist, int count, const 
     JoiningGaps gap;
     if (count > 0) {
         gap_finding(ylist, xlist, count, &gap.vertical, &gap.horizontal);
-        if (one_column_type(ylist, count, block) && !parted_in_half(xlist, count)) {
+        if (one_column_type(ylist, count, block)) {
             s.column_condition = 1;
             s.loose_gap = std::min(block->width / 4, 4 * s.C_SIZE2);
         }

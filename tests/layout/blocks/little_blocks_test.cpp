@@ -58,12 +58,6 @@ TEST(LittleBlocks, FindsRules) {
              draw_letters(p, 40, 40, 1, 1, 14), draw_letters(p, 265, 40, 1, 1, 14);
          },
          none, 3},
-        {"where the last dots are single pixels",
-         [](DrawnPage& p) {
-             draw_pieces(p, 60, 50, 2, 2, 40, 5, 0), draw_pieces(p, 260, 50, 1, 1, 6, 5, 0);
-             draw_letters(p, 40, 40, 1, 1, 14), draw_letters(p, 295, 40, 1, 1, 14);
-         },
-         none, 3},
         {"with a word below one end",
          [](DrawnPage& p) {
              draw_pieces(p, 60, 50, 2, 2, 40, 5, 0);

@@ -76,20 +76,6 @@ TEST(BlockAnalysis, FineMeshCountsAsSolid) {
     EXPECT_EQ(mesh->white_head, nullptr);
 }
 
-// Letters that touch a frame add holes, which the table test combines with the frame's inside.
-TEST(BlockAnalysis, FrameAroundTextIsNoTable) {
-    DrawnPage page(400, 400, 100);
-    draw_frame(page, 50, 50, 350, 250);
-    for (int y = 70; y < 230; y += 40)
-        draw_frame(page, 340, y, 350, y + 16);
-    draw_letters(page, 70, 70, 8, 5, 14);
-    TracedPage traced(page);
-    settings.spm_flag = kTableMode2;
-    const RectBlock* frame = analyse_first(traced, kFrame);
-    EXPECT_EQ(frame->kind, kFrame);
-    EXPECT_EQ(frame->white_count, 1);
-}
-
 TEST(BlockAnalysis, ChildrenKnowTheirWhiteArea) {
     DrawnPage page(400, 400, 100);
     draw_frame(page, 50, 50, 350, 350);

@@ -68,19 +68,6 @@ TEST_F(PageOrder, ALongRulePartsThePage) {
     EXPECT_EQ(order(), "abcd");
 }
 
-// The right one has a picture between its headline and its columns.
-TEST_F(PageOrder, ARuleBesideAllTextPartsTwoArticles) {
-    OrderedPage::other(page.root, kHorizontalRule, {100, 1900, 1160, 1163});
-    text('a', {100, 480, 1200, 2629});
-    text('b', {520, 900, 1200, 2629});
-    OrderedPage::other(page.root, kVerticalRule, {998, 1001, 1180, 2650});
-    text('h', {1100, 1600, 1200, 1229})->kind = kTitle;
-    text('i', {1100, 1900, 1750, 1829});
-    text('c', {1100, 1480, 1880, 2629});
-    text('d', {1520, 1900, 1880, 2629});
-    EXPECT_EQ(order(), "abhicd");
-}
-
 TEST_F(PageOrder, AWideParagraphPartsTheColumns) {
     text('a', {100, 900, 100, 1129});
     text('b', {1100, 1900, 100, 1129});

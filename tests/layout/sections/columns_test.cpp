@@ -48,7 +48,6 @@ TEST(Columns, JoinWhatBelongsTogether) {
           lines(306, 450, 115, 1)},
          {},
          1},
-        {"columns as close", {lines(100, 300, 100, 5), lines(306, 500, 100, 5)}, {}, 2},
         {"a picture between",
          {lines(100, 300, 100, 2), lines(100, 300, near, 4)},
          {150, 250, 130, 140},

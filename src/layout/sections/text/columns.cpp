@@ -174,26 +174,10 @@ void column_modification(Columns& columns, const Profile& text, int least_width,
     }
 }
 
-/// The widest white space behind a column.
-int white_behind(Columns& columns, int i, const Profile& text) {
-    int widest = 0, white = 0;
-    for (int p = columns.ranges[i].end; p <= columns.ranges[i + 1].start; p++) {
-        white = text[p] == 0 ? white + 1 : 0;
-        widest = std::max(widest, white);
-    }
-    return widest;
-}
-
-/// Joins columns that only spaces between words part. In a heading of a few lines, these may happen
-/// to stand one above the other; where most lines lie in long pieces already, so may those of the
-/// rest. No gutter is as narrow as that.
-void join_across_word_spaces(Columns& columns, const Profile& text, int line) {
-    constexpr int kMostLines = 4;
+/// Joins columns that only spaces between words part: no gutter is as narrow as half a line.
+void join_across_word_spaces(Columns& columns, int line) {
     for (int i = 0; i + 1 < columns.count;) {
-        const int from = columns.ranges[i].start, to = columns.ranges[i + 1].end;
-        const bool few_lines = text.largest(from, to) <= kMostLines * line;
-        if (2 * columns.gap_behind(i) < line ||
-            (few_lines && white_behind(columns, i, text) < line))
+        if (2 * columns.gap_behind(i) < line)
             columns.join(i);
         else
             i++;
@@ -401,7 +385,7 @@ class ColumnAnalysis {
         }
         if (columns.count == 0) return;
         column_modification(columns, text, least_width, most_gap);
-        join_across_word_spaces(columns, text, line_thickness());
+        join_across_word_spaces(columns, line_thickness());
     }
 
     /// The mean of the group's single lines.

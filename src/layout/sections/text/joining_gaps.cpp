@@ -7,7 +7,6 @@
 // then on as long as the next count is still high. It never reaches over the white space between
 // columns.
 #include <algorithm>
-#include <cstdlib>
 #include <numeric>
 
 #include "layout/sections/text/text.h"
@@ -104,14 +103,9 @@ int find_line_starts(RectBlock* const* xlist, int count, LineStart* starts) {
     return found;
 }
 
-/// White space between columns of text; as wide as the page when there are none.
-struct Gutter {
-    int white, end;
-};
-
-/// The narrowest, told by line after line that begins at one place behind it. Spaces between words
-/// of justified lines can be as wide.
-Gutter find_gutter(RectBlock* const* xlist, int count) {
+/// The narrowest white space between columns of text, where line after line begins at one place;
+/// the page's width when there are none. Spaces between words of justified lines can be as wide.
+int gutter_width(RectBlock* const* xlist, int count) {
     constexpr int kFewestLines = 12;
     constexpr int kNarrowest = 10;  // characters in a line
     constexpr int kOnePlace = 2;
@@ -119,8 +113,7 @@ Gutter find_gutter(RectBlock* const* xlist, int count) {
     Scratch<LineStart> starts(count, false);
     const int found = find_line_starts(xlist, count, starts);
 
-    Gutter gutter{settings.IMAGE_WIDTH, 0};
-    int column = -settings.IMAGE_WIDTH;
+    int gutter = settings.IMAGE_WIDTH, column = -settings.IMAGE_WIDTH;
     for (int i = 0, end; i < found; i = end) {
         int top = starts[i].y, bottom = top, white = starts[i].white;
         for (end = i + 1; end < found && starts[end].x <= starts[i].x + kOnePlace; end++) {
@@ -133,8 +126,7 @@ Gutter find_gutter(RectBlock* const* xlist, int count) {
             end = i + 1;
             continue;
         }
-        if (starts[i].x - column >= kNarrowest * size && white < gutter.white)
-            gutter = {white, starts[i].x};
+        if (starts[i].x - column >= kNarrowest * size) gutter = std::min(gutter, white);
         column = starts[i].x;
     }
     return gutter;
@@ -142,22 +134,12 @@ Gutter find_gutter(RectBlock* const* xlist, int count) {
 
 }  // namespace
 
-bool parted_in_half(RectBlock* const* xlist, int count) {
-    const Gutter gutter = find_gutter(xlist, count);
-    if (gutter.end == 0) return false;
-    int last = 0;
-    for (int i = 0; i < count; i++)
-        last = std::max<int>(last, xlist[i]->x1);
-    const int left = gutter.end - gutter.white - xlist[0]->x0, right = last - gutter.end;
-    return std::abs(left - right) <= settings.C_SIZE2;
-}
-
 void gap_finding(RectBlock* const* ylist, RectBlock* const* xlist, int count, int* vertical,
                  int* horizontal) {
     const GapCounts across(xlist, count, kColumns, kRows, settings.pub_list1);
     const GapCounts down(ylist, count, kRows, kColumns, settings.pub_list2);
     *horizontal = std::min(across.joining_gap(settings.HSPOINTI, down.extent),
-                           find_gutter(xlist, count).white - 1);
+                           gutter_width(xlist, count) - 1);
     *vertical = down.joining_gap(settings.VSPOINTI, across.extent);
 }
 

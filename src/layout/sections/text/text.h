@@ -19,8 +19,6 @@ namespace nuv::layout {
 /// The gaps at which a container's blocks join, from its blocks sorted by rows and by columns.
 void gap_finding(RectBlock* const* ylist, RectBlock* const* xlist, int count, int* vertical,
                  int* horizontal);
-/// Whether the text, sorted by columns, stands in two columns of one width.
-bool parted_in_half(RectBlock* const* xlist, int count);
 /// How far from a member a block may lie to join its section.
 struct Reach {
     int vertical, horizontal;
