@@ -253,7 +253,7 @@ bool has_letter(const RectBlock* pieces, int text_height) {
     if (pieces != nullptr && pieces->next == nullptr) {
         const int width = pieces->width, height = pieces->height;
         return height >= settings.VSPOINTI &&  // no rule
-               (width >= 2 * height || (height > text_height && 2 * width >= height));
+               (width > height || (height > text_height && 2 * width >= height));
     }
     for (const RectBlock* a = pieces; a != nullptr; a = a->next)
         for (const RectBlock* b = pieces; b != nullptr && a->height > settings.VSPOINTI;

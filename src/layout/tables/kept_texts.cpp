@@ -15,7 +15,7 @@ template <class Visit>
 void each_text(const RectBlock* table, Visit visit) {
     for (const RectBlock* cell = table->nt_head; cell != nullptr; cell = cell->next)
         for (RectBlock* text = cell->text_head; text != nullptr; text = text->next)
-            if (text->width > settings.HSPOINTI && text->height > settings.VSPOINTI) visit(text);
+            if (text->width > settings.HSPOINTI && text->height >= settings.VSPOINTI) visit(text);
 }
 
 int count_texts(const RectBlock* table) {
