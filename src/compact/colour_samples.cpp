@@ -153,6 +153,16 @@ int judge_spread(RectInfo& piece, const Spread& spread, int count) {
     return std::abs(piece.gr_covariance) > kMostCovariance ? kPieceColourCovariance : kPieceText;
 }
 
+/// Whether a piece of a gray page is a large, dense one of several grays: part of a photograph,
+/// which one gray would make a flat patch. Handwriting is large, too, but thin.
+bool is_shaded(const MccObj& block, const RectInfo& piece, int64_t sum, int64_t squares,
+               int64_t count) {
+    constexpr int kMostVariance = 200;
+    const int64_t large = 80 * block.page.resolution / 300;
+    if (piece.area <= large * large || 4 * count <= piece.area) return false;
+    return squares * count - sum * sum > kMostVariance * count * count;
+}
+
 void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
     constexpr int kLarge = 49;
     const RBM& colour = block.colour;
@@ -162,7 +172,7 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
 
     Spread spread;
     if (large) spread = {};
-    int64_t r = 0, g = 0, b = 0;
+    int64_t r = 0, g = 0, b = 0, gray_squares = 0;
     int count = 0;
     cores.for_each(block.page, piece, half, [&](int x, int y) {
         const int column = std::min(x >> half, colour.width - 1);
@@ -171,7 +181,10 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
         const uint8_t* pixel = line + (gray ? column : 3 * column);
         ++count;
         b += pixel[0];
-        if (gray) return;
+        if (gray) {
+            gray_squares += pixel[0] * pixel[0];
+            return;
+        }
         g += pixel[1];
         r += pixel[2];
         if (!large) return;
@@ -182,6 +195,8 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
 
     piece.colour_number = kNoColourNumber;
     piece.status = count == 0 ? kPieceNoSamples : large ? judge_spread(piece, spread, count) : 0;
+    if (gray && count > 0 && is_shaded(block, piece, b, gray_squares, count))
+        piece.status = kPieceLargeSpread;
     if (piece.status != kPieceText) return;
     piece.b = static_cast<uint16_t>(b / count);
     piece.g = gray ? piece.b : static_cast<uint16_t>(g / count);

@@ -242,6 +242,29 @@ TEST(TextColour, PaleShapesBecomeAPicture) {
     }
 }
 
+// A gray page has no chroma to tell a photograph by, but a large letter is of one gray.
+TEST(TextColour, ALargeShadedShapeOfAGrayPageBecomesAPicture) {
+    constexpr int kSide = 120;
+    for (const bool shaded : {false, true}) {
+        ColourLine line({{kBlack}});
+        std::vector<uint8_t> bits(16 * 128), gray(128 * 128, 255);
+        for (int y = 0; y < kSide; ++y)
+            for (int x = 0; x < kSide; ++x) {
+                bits[y * 16 + x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
+                gray[y * 128 + x] = shaded && x > kSide / 2 ? 110 : 60;
+            }
+        const RBM page{bits.data(), 16, 128, 128, 300, kKindBilevel};
+        const RBM colour{gray.data(), 128, 128, 128, 300, kKindGray};
+        set_entry_rect(line.entry(), {0, 0, 128, 128});
+        put_u16(line.character(0), 0);
+        put_u16(line.character(0) + 2, 0);
+        put_u16(line.character(0) + 4, kSide);
+        put_u16(line.character(0) + 6, kSide);
+        ASSERT_EQ(KZ_colorizeDAOF(line.record.data(), 1024, colour, page, line.segments.data()), 0);
+        EXPECT_EQ(entry_kind(line.entry()), shaded ? kBlockPicture : kBlockText);
+    }
+}
+
 TEST(TextColour, BlocksOfSimilarGraysGetTheirMeanByArea) {
     std::vector<uint8_t> bits(16 * 40), gray(128 * 40, 255), segments(2048), record(1024);
     const RBM page{bits.data(), 16, 128, 40, 300, kKindBilevel};
