@@ -124,7 +124,8 @@ class Divider {
         const Way& way = counts.way;
         const int length = way.along.length(*piece), font = settings.*way.font;
         int most = std::max(settings.*way.along_font / 2, length / 10);
-        if (!small_too_ && length < settings.*way.along_font2) most = 2;
+        // In a low cell the stems of letters reach from rule to rule but for a few pixels.
+        if (length < settings.*way.along_font2) most = 2;
         const int step = length * 8 / 10;
         const auto differs = [&](int a, int b) { return std::abs(counts[a] - counts[b]) > step; };
         for (int i = piece->*way.across.first + font; i <= piece->*way.across.last - font; i++)
