@@ -59,6 +59,33 @@ TEST(NoiseText, IsJudgedByItsTinyPieces) {
     }
 }
 
+// Dates, sums and numbered clauses are a third points. Crumbs of a picture differ in size.
+TEST(NoiseText, ColumnsOfDatesAreNone) {
+    for (const bool crumbs : {false, true}) {
+        Column column;
+        copy_rect_erect(Rect{0, 799, 0, 799}, *column.container);
+        SectionBlock* section = new_section(column.container);
+        section->kind = kText;
+        for (int row = 0; row < 20; row++) {
+            const auto add = [&](int x, int width, int height) {
+                const int y = 100 + 30 * row;
+                fadd_block_into_section(test::block({int16_t(x), int16_t(x + width - 1),
+                                                     int16_t(y + 10 - height), int16_t(y + 9)},
+                                                    kText),
+                                        section);
+            };
+            add(100, 8, crumbs ? 5 + row : 10);
+            add(110, 8, 10);
+            add(120 + row % 3 * 4, 2, 2);
+            add(136, 14, 10);
+            add(152 + row % 4 * 4, 2, 2);
+        }
+        reconfigure_section_of_block(section);
+        detect_noise_text(column.container, 50, 0);
+        EXPECT_EQ(column.texts(), !crumbs);
+    }
+}
+
 // A speck is found before there are lines, and the text around it only later.
 TEST(NoiseText, LoneSpecksComeBackIntoTheirText) {
     for (const bool inside : {true, false}) {

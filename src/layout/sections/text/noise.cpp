@@ -15,15 +15,24 @@ bool tiny(const RectBlock* b) {
     return b->height <= settings.VSPOINTI && b->width <= settings.HSPOINTI;
 }
 
+/// As high as the page's letters and digits mostly are.
+bool letter_high(const RectBlock* b) {
+    return 3 * b->height >= 2 * settings.C_SIZE && b->height <= settings.C_SIZE15;
+}
+
 struct PieceCount {
-    int all = 0, tiny = 0;
+    int all = 0, tiny = 0, letters = 0;
 
     explicit PieceCount(const SectionBlock* section) {
         for_each_piece(section, [&](const RectBlock* b) {
             all++;
             tiny += layout::tiny(b);
+            letters += letter_high(b) && !layout::tiny(b);
         });
     }
+    /// Whether the pieces that aren't tiny are letters or digits, and the tiny ones their points:
+    /// dates, numbered clauses, sums. Crumbs of a picture come in all sizes.
+    bool punctuated() const { return letters > all / 2 && 10 * letters >= 9 * (all - tiny); }
     /// From this number of tiny pieces on nothing else is asked.
     int prevailing() const { return 3 * all / 4; }
 };
@@ -98,6 +107,7 @@ bool single_line(const SectionBlock* section) {
 bool is_noise(const SectionBlock* section, const PieceCount& n, const SectionBlock* container) {
     const Settings& s = settings;
     if (n.tiny >= n.prevailing()) return true;
+    if (n.punctuated()) return false;
     // A line that fills a low or narrow container stays.
     const bool fills =
         (section->dir == kHorizontal && section->width > s.C_SIZE2 &&
