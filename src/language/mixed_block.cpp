@@ -66,7 +66,7 @@ bool row_has_ink(const OcrImage& image, const AreaRect& area, int y) {
     return false;
 }
 
-/// A row between a line and those before it; 0 when none is free.
+/// A row between a line and those before it; -1 when none is free.
 int find_cut(const TextBlock& block, size_t line) {
     const auto next = block.lines.begin() + static_cast<ptrdiff_t>(line);
     int above = 0, below = block.area.y + block.area.height;
@@ -74,7 +74,7 @@ int find_cut(const TextBlock& block, size_t line) {
         above = std::max(above, l->bottom);
     for (auto l = next; l != block.lines.end(); ++l)
         below = std::min(below, l->top);
-    return above < below ? (above + below + 1) / 2 : 0;
+    return above < below ? (above + below + 1) / 2 : -1;
 }
 
 /// The rows from `top` to before `end`, without blank ones at either side.
