@@ -95,6 +95,7 @@ TEST(NoMemory, AnOutputOpensWholeOrNotAtAll) {
 
 // Pages are stored without text then, which takes an answer.
 TEST(NoMemory, TheAnalysisGivesUpWithACode) {
+    ASSERT_EQ(NUVC_modeset(NUV_PAGE_IMAGE, NUV_LANG_JAPANESE), 0);
     test::LetterPage page(600, 300);
     page.write({"Two lines with words", "of several letters."}, 40, 40, 3);
     const TBM image = page.bilevel();
