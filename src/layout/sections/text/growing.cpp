@@ -112,10 +112,6 @@ bool closest_block(SectionBlock* section, RectBlock* container, NodeFinder<RectB
     return grown;
 }
 
-}  // namespace
-
-namespace {
-
 constexpr int kWordBits = 64;
 
 /// The bits of columns x0 to x1 that stand in one word.
