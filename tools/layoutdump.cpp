@@ -14,6 +14,7 @@
 #include <cstring>
 #include <fstream>
 #include <iostream>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -205,22 +206,26 @@ class Picture {
     std::vector<uint8_t> pixels_;
 };
 
-/// Numbers go on top of all frames, so they are drawn last.
+/// Prints the blocks and draws them, if a picture is wanted.
 class Report {
   public:
-    explicit Report(const Page& page) : picture_(page) {}
+    Report(const Page& page, bool draws) {
+        if (draws) picture_.emplace(page);
+    }
 
     void add(int depth, KindStyle style, int x, int y, int width, int height, int number,
              const std::string& more) {
         std::printf("%*s%-12s %5d %5d  %5d x %-5d %4d %s\n", 2 * depth, "", style.name, x, y, width,
                     height, number, more.c_str());
-        picture_.frame(x, y, x + width - 1, y + height - 1, style.colour);
+        if (!picture_) return;
+        picture_->frame(x, y, x + width - 1, y + height - 1, style.colour);
         if (number > 0) labels_.push_back({x, y, number, style.colour});
     }
+    /// Numbers go on top of all frames, so they are drawn last.
     void draw(const std::string& path) {
         for (const Label& label : labels_)
-            picture_.number(label.x, label.y, label.number, label.colour);
-        picture_.write(path);
+            picture_->number(label.x, label.y, label.number, label.colour);
+        picture_->write(path);
     }
 
   private:
@@ -228,7 +233,7 @@ class Report {
         int x, y, number;
         Colour colour;
     };
-    Picture picture_;
+    std::optional<Picture> picture_;
     std::vector<Label> labels_;
 };
 
@@ -407,7 +412,7 @@ int main(int argc, char** argv) {
     const TBM image{
         page.bits.data(), page.row_bytes, page.width, page.height, dpi, dpi, kTypeBilevel, 0,
         nullptr};
-    Report report(page);
+    Report report(page, !picture.empty());
     if (stage == "final")
         dump_block_list(image, spec_mode, report);
     else
