@@ -230,13 +230,27 @@ void find_contents(uint8_t** map, RectBlock* block, int fewest, const TraceTable
         b->white_tail = nullptr;
 }
 
+/// Drops what a picture holds beside table cells; false when there are none with contents.
+bool keep_cells_only(RectBlock* picture) {
+    if (picture->text_head == nullptr || !has_cells(picture)) return false;
+    Scratch<bool> in_cell(picture->white_count + 1);
+    for (const WhiteArea* w = picture->white_head; w != nullptr; w = w->next)
+        in_cell[w->serial] = is_cell(w);
+    for (RectBlock *b = picture->text_head, *next; b != nullptr; b = next) {
+        next = b->next;
+        if (b->ground_no > picture->white_count || !in_cell[b->ground_no])
+            remove_textblock(b, picture);
+    }
+    return true;
+}
+
 void search_inside(uint8_t** map, RectBlock* block, int fewest, const TraceTables& tables) {
     if (block->kind == kFrame && block->white_count > 1 && b6_check_f2t_ok(block))
         block->kind = kTable;
     if ((block->kind & kTable) && !without_grids()) b5_rearrange_whites(block);
     find_contents(map, block, fewest, tables);
 
-    if (block->kind == kPicture && if_halftone(block) == kHalftone) {
+    if (block->kind == kPicture && if_halftone(block) == kHalftone && !keep_cells_only(block)) {
         block->kind = kHalftone;
         block->text_head = block->text_tail = nullptr;
         return;

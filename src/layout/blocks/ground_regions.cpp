@@ -3,7 +3,7 @@
 // A white area that holds something worth reading becomes a region, which the first level then
 // searches like a page of its own. Whether it is worth it depends on the whole: when few of many
 // white areas hold much, they are the texture of a drawing, and its scattered pieces stay part of
-// the picture.
+// the picture. The cells of a table that was taken for a picture are always worth it.
 #include <algorithm>
 
 #include "layout/blocks/nontext.h"
@@ -11,6 +11,7 @@
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
+#include "layout/tables/whites.h"
 #include "layout/trace/block_ink.h"
 
 namespace nuv::layout {
@@ -144,6 +145,7 @@ void multi_group_rearrange(uint8_t** map, RectBlock* block) {
         return;
     }
     reclassify_dominant_child(block);
+    const bool cells = has_cells(block);
     const bool strokes = mostly_strokes(block);
     const int count = block->white_count;
     RectBlock* regions = bm_block_rect(count);
@@ -154,8 +156,9 @@ void multi_group_rearrange(uint8_t** map, RectBlock* block) {
     block->white_count = 0;
     for (RectBlock* r = regions; r != regions + count; r++) {
         if (r->text_head == nullptr && r->nt_head == nullptr) continue;
-        if (texture && (strokes || is_texture(r))) continue;
-        if (block->kind == kPicture && is_spot(map, r)) continue;
+        const bool cell = cells && r->white_head != nullptr && is_cell(r->white_head);
+        if (!cell && texture && (strokes || is_texture(r))) continue;
+        if (!cell && block->kind == kPicture && is_spot(map, r)) continue;
         make_region(r, ++block->white_count);
         if (count == 1 && block->text_h10 != 0) {
             r->text_h10 = block->text_h10;

@@ -2,7 +2,8 @@
 //
 // Large white areas are searched for components. Those that form regular lines or columns are text,
 // and the halftone passes for a picture with text until the end of the first level. Everything else
-// found there is a part of the image and vanishes.
+// found there is a part of the image and vanishes. Smaller areas are searched when they are the
+// cells of a table that touches the image.
 #include <algorithm>
 
 #include "layout/blocks/nontext.h"
@@ -11,6 +12,7 @@
 #include "layout/nodes/lists.h"
 #include "layout/nodes/runs.h"
 #include "layout/nodes/settings.h"
+#include "layout/tables/whites.h"
 #include "layout/trace/mapprobe.h"
 #include "layout/trace/trace.h"
 
@@ -192,6 +194,13 @@ bool good_text_area(RectBlock* first, uint8_t** map, const RectBlock* halftone,
            mostly_regular(map, columns, box, first, count);
 }
 
+/// Whether any component is as high as a letter: the specks of a light spot aren't.
+bool holds_letter(const RectBlock* first) {
+    for (const RectBlock* b = first; b != nullptr; b = b->next)
+        if (b->height > settings.VSPOINTI) return true;
+    return false;
+}
+
 /// The components inside a white area, taken out of the block; null when there are none.
 RectBlock* components_inside(RectBlock* block, uint8_t** map, WhiteArea* white,
                              const TraceTables& tables) {
@@ -211,11 +220,14 @@ void text_from_hpic(RectBlock* block, uint8_t** map, const TraceTables& tables) 
     RectBlock *text_head = nullptr, *text_tail = nullptr;
     WhiteArea *white_head = nullptr, *white_tail = nullptr;
     int kept = 0;
+    const bool cells = has_cells(block);
     for (WhiteArea *white = block->white_head, *next; white != nullptr; white = next) {
         next = white->next;
-        if (!may_hold_text(white)) continue;
+        const bool large = may_hold_text(white);
+        if (!large && !(cells && is_cell(white))) continue;
         RectBlock* first = components_inside(block, map, white, tables);
-        if (first == nullptr || !good_text_area(first, map, block, tables)) continue;
+        if (first == nullptr) continue;
+        if (!(large ? good_text_area(first, map, block, tables) : holds_letter(first))) continue;
 
         white->serial = static_cast<uint16_t>(++kept);
         remove_white(block, white);

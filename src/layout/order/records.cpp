@@ -1,6 +1,7 @@
 // Makes the records of a section tree.
 #include "layout/order/records.h"
 
+#include <algorithm>
 #include <initializer_list>
 
 #include "common/daof.h"
@@ -151,27 +152,23 @@ class RecordMaker {
         if (text.sflags & (kFrameTable | kWithinPicture))
             return !is_large(picture) && area < area_of(picture) * 3 / 10;
         if (!(holder.kind & kGround) || is_large(holder)) return false;
-        if (is_ruled(picture)) return false;
+        if (is_cell(holder, picture)) return false;
 
         const int64_t ground = area_of(holder);
         if (ground < int64_t{page_.width} * page_.height / 100) return area < ground * 7 / 10;
         return area < ground / 10 && text.height < holder.height / 2 &&
                text.width < holder.width / 2;
     }
-    /// Whether the picture is the rules of a table: then its grounds, the cells, make up most of
-    /// it.
-    bool is_ruled(const OrderRecord& picture) {
-        constexpr int kLeastCells = 4;
-        if (asked_ == &picture) return ruled_;
-        asked_ = &picture;
-        int cells = 0;
-        int64_t area = 0;
+    /// Whether a ground of a picture stands wall to wall with another. Then the picture is, or
+    /// hangs together with, the rules of a table.
+    static bool is_cell(const SectionBlock& ground, const OrderRecord& picture) {
         for (const SectionBlock* s = picture.section->nt_head; s != nullptr; s = s->next) {
-            if (!(s->kind & kGround)) continue;
-            cells++;
-            area += area_of(*s);
+            if (!(s->kind & kGround) || s == &ground) continue;
+            const int dx = kColumns.distance(*s, ground), dy = kRows.distance(*s, ground);
+            const int smallest = std::min({s->height, s->width, ground.height, ground.width});
+            if ((dx == 0 || dy == 0) && 4 * (dx + dy) <= smallest) return true;
         }
-        return ruled_ = cells >= kLeastCells && 2 * area > area_of(picture);
+        return false;
     }
     bool is_large(const ErectRect& r) const {
         return (r.width >= page_.width * 3 / 10 || r.height >= page_.height * 3 / 10) &&
@@ -181,8 +178,6 @@ class RecordMaker {
     AreaRect page_;
     std::span<OrderRecord> room_;
     size_t made_ = 0;
-    const OrderRecord* asked_ = nullptr;  // is_ruled
-    bool ruled_ = false;
 };
 
 // The record of a rectangle.

@@ -8,6 +8,7 @@
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/nodes.h"
 #include "layout/nodes/runs.h"
+#include "layout/nodes/settings.h"
 
 namespace nuv::layout {
 
@@ -55,6 +56,23 @@ inline int saved_width(const WhiteArea* white) {
 }
 inline int saved_height(const WhiteArea* white) {
     return white->saved_y1 - white->saved_y0 + 1;
+}
+
+/// Whether straight edges bound a white area with room for text, as in a table or a form. White in
+/// a photograph is ragged.
+inline bool is_cell(const WhiteArea* white) {
+    constexpr int kStraight = 75;  // percentage of the rectangle that it fills
+    return white->part_count == 0 && white->height >= settings.VSFONT05 &&
+           white->width >= settings.HSFONT &&
+           100 * outline_area(white) >= int64_t{kStraight} * white->width * white->height;
+}
+/// Whether a picture or halftone is, or hangs together with, a table or form.
+inline bool has_cells(const RectBlock* block) {
+    constexpr int kFewest = 4;
+    int cells = 0;
+    for (const WhiteArea* w = block->white_head; w != nullptr && cells < kFewest; w = w->next)
+        cells += is_cell(w);
+    return cells == kFewest;
 }
 
 }  // namespace nuv::layout

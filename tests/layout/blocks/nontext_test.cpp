@@ -15,6 +15,7 @@ namespace nuv::layout {
 namespace {
 
 using test::analyse_first;
+using test::AnalysedPage;
 using test::Arena;
 using test::draw_frame;
 using test::draw_letters;
@@ -164,6 +165,33 @@ TEST(HalftoneText, InsetsWithLinesAreKept) {
     }
     EXPECT_EQ(letters[1], 24);
     EXPECT_EQ(letters[2], 4);
+}
+
+// A table that hangs together with a dark panel or a photograph is one block with it.
+TEST(TouchingTables, KeepTheTextOfTheirCells) {
+    constexpr int kRows = 5, kColumns = 4, kWidth = 150, kHeight = 40, kLeft = 100, kTop = 500;
+    for (const int speck : {0, 3, 9}) {  // of white in the photograph; 0 for the panel
+        SCOPED_TRACE(speck);
+        DrawnPage page(800, 1000, 100);
+        draw_letters(page, kLeft, 60, 25, 3, 12);
+        page.fill(kLeft, 200, kLeft + kColumns * kWidth + 1, kTop);
+        for (int i = 0; speck != 0 && i < 900; i++) {
+            const int x = kLeft + 5 + i % 45 * 13, y = 205 + i / 45 * 14;
+            for (int row = 0; row < speck; row++)
+                page.clear(x + row / 2, y + row, x + speck - 1, y + row);
+            if (speck > 5) page.set(x + 6, y + 5);
+        }
+        for (int i = 0; i < kRows * kColumns; i++) {
+            const int x = kLeft + i % kColumns * kWidth, y = kTop + i / kColumns * kHeight;
+            draw_frame(page, x, y, x + kWidth + 1, y + kHeight + 1);
+            draw_letters(page, x + 20, y + 14, i % kColumns == 2 ? 2 : 5, 1, 12);
+        }
+        const AnalysedPage analysed(page);
+        int in_table = 0;
+        for (const SectionBlock* text : analysed.texts)
+            in_table += text->y0 > kTop;
+        EXPECT_EQ(in_table, kRows * kColumns);
+    }
 }
 
 // ---- ground regions

@@ -187,11 +187,11 @@ TEST_F(Records, SmallTextInPicturesIsLeftOut) {
     }
 }
 
-// Rules that were taken for a picture.
+// Rules that were taken for a picture, or are one with a photograph below them.
 TEST_F(Records, TextInTheCellsOfATableIsNot) {
     for (const int16_t cell : {140, 80}) {  // or spots of white in a picture
         page.root = bm_sectionblock();
-        SectionBlock* rules = page.other(page.root, kPicture, {0, 299, 0, 299});
+        SectionBlock* rules = page.other(page.root, kPicture, {0, 299, 0, 599});
         for (const int16_t x : {0, 150})
             for (const int16_t y : {0, 150})
                 page.text(page.other(rules, kGround,
