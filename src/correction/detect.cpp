@@ -137,8 +137,8 @@ int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t
     ByteBlock work = new_bytes(kSecondPassWork);
     if (!work) return kNoMemory;
     XbinContext context;
-    int result = KZ_spxbinpre(source.record, pixels(page.record), page.record.bytes_per_line,
-                              work.get(), kSecondPassWork, &context);
+    int result = KZ_spxbinpre(source.record, nullptr, pixels(page.record),
+                              page.record.bytes_per_line, work.get(), kSecondPassWork, &context);
     if (result < 0) return result;
     if (skew && GetSkew(page.record, skew) > 0) *skew = kFirstFailed;
     result = KZ_spxbinpost(context, nullptr, 0);

@@ -179,15 +179,15 @@ void put_light_text_in_order(uint8_t* record, const XbinContext& context) {
 
 }  // namespace
 
-int KZ_spxbinpre(const TBM& image, uint8_t* out, int32_t out_bytes_per_line, uint8_t* work,
-                 uint32_t work_size, XbinContext* context) {
+int KZ_spxbinpre(const TBM& image, const AreaRect* area, uint8_t* out, int32_t out_bytes_per_line,
+                 uint8_t* work, uint32_t work_size, XbinContext* context) {
     if (!work || work_size < kSecondPassWork || !context) return kBadArgument;
     *context = {nullptr, nullptr, work, work_size, out, out_bytes_per_line, &image};
 
     // A failed analysis just leaves its list out.
     const auto find_blocks = [&](const TBM& page) -> uint8_t* {
         uint8_t* list = context->rest;
-        if (KZ_spBSexec(page, nullptr, list, context->rest_size) != 0) return nullptr;
+        if (KZ_spBSexec(page, area, list, context->rest_size) != 0) return nullptr;
         context->rest += daof_used(list);
         context->rest_size -= daof_used(list);
         return list;
@@ -227,13 +227,13 @@ int KZ_spxbinpost(const XbinContext& context, uint8_t* record, uint32_t capacity
     return binarised;
 }
 
-int KZ_spxbinaDAOFcore(const TBM& image, uint8_t* out, int32_t out_bytes_per_line, uint8_t* record,
-                       uint32_t capacity) {
+int KZ_spxbinaDAOFcore(const TBM& image, const AreaRect* area, uint8_t* out,
+                       int32_t out_bytes_per_line, uint8_t* record, uint32_t capacity) {
     const ByteBlock work = new_bytes(kSecondPassWork);
     if (!work) return kNoMemory;
     XbinContext context;
     const int result =
-        KZ_spxbinpre(image, out, out_bytes_per_line, work.get(), kSecondPassWork, &context);
+        KZ_spxbinpre(image, area, out, out_bytes_per_line, work.get(), kSecondPassWork, &context);
     return result != 0 ? result : KZ_spxbinpost(context, record, capacity);
 }
 

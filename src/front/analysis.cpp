@@ -27,7 +27,7 @@ bool check_overlap(const uint8_t* record, const uint8_t* entry) {
 }
 
 /// Binarises the page block by block and keeps the block list that this needs.
-int analyse_by_blocks(PageImage& page, uint8_t* record, uint32_t capacity) {
+int analyse_by_blocks(PageImage& page, const AreaRect* area, uint8_t* record, uint32_t capacity) {
     if (page.record.type == kTypePalette4 || page.record.type == kTypePalette8) {
         PageImage bilevel;
         if (const int failed = KZ_TBMbinarize(page.record, &bilevel, nullptr)) return failed;
@@ -41,7 +41,7 @@ int analyse_by_blocks(PageImage& page, uint8_t* record, uint32_t capacity) {
     cleaned.data = new_bytes(pixel_bytes(cleaned)).release();
     PageImage result = PageImage::adopt(cleaned);
     if (result.empty()) return kNoMemory;
-    if (KZ_spxbinaDAOFcore(page.record, pixels(cleaned), cleaned.bytes_per_line, record,
+    if (KZ_spxbinaDAOFcore(page.record, area, pixels(cleaned), cleaned.bytes_per_line, record,
                            capacity) != 0)
         return kNotPossible;
     page = std::move(result);
@@ -97,7 +97,7 @@ int KZ_spbinaDAOF(const TBM& image, PageImage* work, const AreaRect* area, uint8
     page.record.x_res = page.record.y_res = working;
 
     result = processing & kProcessSecondPass
-                 ? analyse_by_blocks(page, record, capacity)
+                 ? analyse_by_blocks(page, page_area, record, capacity)
                  : analyse_whole(page, page_area, record, capacity, processing, &threshold);
     if (result != 0) return result;
     if (image.x_res != image.y_res) {

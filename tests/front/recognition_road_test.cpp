@@ -263,6 +263,31 @@ TEST_F(RecognitionRoad, ACompactPageHasItsTextTwice) {
     }
 }
 
+// The second pass finds its blocks in two ways, both of them in the area.
+TEST_F(RecognitionRoad, AnAreaIsReadAloneAndThePageStoredWhole) {
+    const Plugin european("european");
+    LetterPage page(1748, 2480), second(1748, 2480);
+    const AreaRect first = page.write(kFirst, 200, 200);
+    page.write(kSecond, 200, first.height + 280);
+    second.write(kSecond, 200, first.height + 280);
+    const AreaRect area{100, first.height + 240, 1600, 1000};
+    for (const uint32_t focus : {0, int{NUV_FOCUS_SECOND_PASS}}) {
+        SCOPED_TRACE(focus);
+        Bytes canvas = coloured(page.gray(), 2480);
+        const TBM image{canvas.data(), 3 * 1748, 1748, 2480, 300, 300, kTypeColour, 0, nullptr};
+        ASSERT_GE(NUVC_modeset(NUV_PAGE_COMPACT, NUV_LANG_ENGLISH), 0);
+        ASSERT_EQ(NUVC_exopen(path("page.pdf").c_str(), NUV_OPT_OCR, focus), 0);
+        ASSERT_EQ(NUVC_spmake(&image, &area), 0);
+        ASSERT_EQ(NUVC_close(), 0);
+        const Bytes pdf = test::read_file(path("page.pdf"));
+        expect_searchable(pdf, second.words());
+        if (const auto list = test::ask_about(
+                pdf, "pdfimages -list $PDF | awk '$3 == \"image\" {print $4, $5, $13}'")) {
+            EXPECT_EQ(*list, "874 1240 150\n");
+        }
+    }
+}
+
 TEST_F(RecognitionRoad, AMissingPieceFailsTheOpeningOnly) {
     constexpr uint32_t kBoth = NUV_LANG_ENGLISH | NUV_LANG_JAPANESE;
     ASSERT_EQ(NUVC_changepath((path("") + "dictionaries/").c_str()), 0);
