@@ -7,7 +7,8 @@
 // grouped to sections. final: the block list that the page road gets (the default). All in page
 // pixels. In the picture a block's colour is its kind, its number its place in the reading order
 // (in the earlier stages: its serial number). --trace tells which passes of sectioning changed the
-// section at a point of the page, and what it was after each.
+// section at a point of the page, and what it was after each. For a table at that point it also
+// draws the grid after each step of its analysis.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -15,6 +16,7 @@
 #include <fstream>
 #include <iostream>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -26,6 +28,7 @@
 #include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
 #include "layout/sections/passes.h"
+#include "layout/tables/grid.h"
 #include "layout/trace/map.h"
 #include "layout/trace/trace.h"
 
@@ -332,16 +335,47 @@ struct Trace {
     std::string last;  // what the point's section was
 } trace;
 
-std::string describe(const layout::SectionBlock* s, const layout::ErectRect& page) {
-    char text[200];
-    std::snprintf(text, sizeof text, "%s %d %d  %d x %d, %s, %d lines, flags %x tags %x",
-                  s->kind & 0x80 && s->kind & 1 ? "title" : block_style(s->kind).name, page.x0,
-                  page.y0, page.width, page.height,
-                  s->dir == layout::kHorizontal ? "horizontal"
-                  : s->dir == layout::kVertical ? "vertical"
-                                                : "undecided",
-                  layout::count_nodes(s->line_head), s->sflags, s->tags);
+struct BitName {
+    int bit;
+    const char* name;
+};
+std::string words(int bits, std::span<const BitName> names) {
+    std::string text;
+    for (const BitName& n : names)
+        if (bits & n.bit) text += std::string(", ") + n.name;
     return text;
+}
+
+std::string describe(const layout::SectionBlock* s, const layout::ErectRect& page) {
+    using namespace layout;
+    static constexpr BitName kFlags[] = {{kWithinPicture, "within a picture"},
+                                         {kNearPicture, "near a picture"},
+                                         {kCaption, "caption"},
+                                         {kCaptionBefore, "caption before its picture"},
+                                         {kStrokeSection, "a few strokes"},
+                                         {kNoiseLike, "like noise"},
+                                         {kDummyGroup, "group of pictures"}};
+    static constexpr BitName kTags[] = {{kLarge, "large"},
+                                        {kSmall, "small"},
+                                        {kPoorText, "poor text"},
+                                        {kLargeNearby, "large text nearby"},
+                                        {kLoneBlock, "one undetermined block"},
+                                        {kNothingOnIt, "nothing on it"},
+                                        {kUnderTest, "under test"}};
+    const char* kind = s->kind == kTitle       ? "title"
+                       : s->kind == kNoise     ? "noise"
+                       : s->kind == kCandidate ? "candidate"
+                                               : block_style(s->kind).name;
+    char text[200];
+    std::snprintf(text, sizeof text, "%s %d %d  %d x %d, %s, %d lines", kind, page.x0, page.y0,
+                  page.width, page.height,
+                  s->dir == kHorizontal ? "horizontal"
+                  : s->dir == kVertical ? "vertical"
+                                        : "undecided",
+                  count_nodes(s->line_head));
+    // In tables made of frames the whole byte says so.
+    return text + (s->sflags == kFrameTable ? ", table of frames" : words(s->sflags, kFlags)) +
+           words(s->tags, kTags);
 }
 
 bool covers_point(const layout::ErectRect& map, layout::ErectRect& page) {
@@ -362,15 +396,73 @@ void describe_at_point(const layout::SectionBlock* head, const std::string& inde
     }
 }
 
-void report_change(const char* pass, const layout::SectionBlock* container) {
+void report_change(const layout::PassNote& pass, const layout::SectionBlock* container) {
     layout::ErectRect page;
     if (!covers_point(*container, page)) return;
     std::string now;
     describe_at_point(container->text_head, "    ", now);
     describe_at_point(container->nt_head, "    ", now);
     if (now == trace.last) return;
-    std::printf("%s\n%s", pass, now.empty() ? "    nothing\n" : now.c_str());
+    std::printf("%d %s: %s\n%s", pass.place, pass.name, pass.what,
+                now.empty() ? "    nothing\n" : now.c_str());
     trace.last = now;
+}
+
+// ---- tracing a table
+
+/// Where the boundaries lie, in page pixels.
+void print_boundaries(const char* name, const layout::BoundaryList& list) {
+    std::printf("    %s at", name);
+    for (int i = 0; i < list.count; i++) {
+        layout::ErectRect at{};
+        at.x0 = at.x1 = at.y0 = at.y1 = list.pos[i];
+        layout::bs_erect_conversion(at);
+        std::printf(" %d", list.columns ? at.x0 : at.y0);
+    }
+    std::printf("\n");
+}
+
+/// Draws the grid, unless it looks as it did last time. `side` tells whether there is something at
+/// the right side or at the bottom of a rectangle.
+template <class Side>
+void draw_grid(const char* name, std::string& last, const layout::CellMatrix& matrix, Side side) {
+    std::string drawing;
+    for (int row = 0; row <= matrix.nrows; row++) {
+        std::string beside = "    ", below = "    ";
+        for (int col = 0; col <= matrix.ncols; col++) {
+            if (col > 0) beside += "  ", below += side(row, col, false) ? "--" : "  ";
+            beside += side(row, col, true) ? '|' : ' ';
+            below += '+';
+        }
+        if (row > 0) drawing += beside + "\n";
+        drawing += below + "\n";
+    }
+    if (drawing != last) std::printf("  %s\n%s", name, drawing.c_str());
+    last = drawing;
+}
+
+void report_grid(const char* step, const layout::TableFormContext& form) {
+    layout::ErectRect page;
+    if (!covers_point(*form.table, page)) return;
+    std::printf("table %d %d  %d x %d, %s\n", page.x0, page.y0, page.width, page.height, step);
+    const layout::CellMatrix& matrix = form.matrix;
+    static std::string borders, parts;
+    if (matrix.elems == nullptr) {
+        print_boundaries("columns", form.cols);
+        print_boundaries("rows", form.rows);
+        borders = parts = "";
+        return;
+    }
+    draw_grid("ruled borders", borders, matrix, [&](int row, int col, bool right) {
+        return layout::is_ruled(right ? matrix.vbd(row, col) : matrix.hbd(row, col));
+    });
+    const auto part_at = [&](int row, int col) -> const layout::RectBlock* {
+        if (row < 1 || col < 1 || row > matrix.nrows || col > matrix.ncols) return nullptr;
+        return layout::cblk_match(matrix.at(row, col).parts, col, row);
+    };
+    draw_grid("parts", parts, matrix, [&](int row, int col, bool right) {
+        return part_at(row, col) != part_at(row + !right, col + right);
+    });
 }
 
 }  // namespace
@@ -399,6 +491,7 @@ int main(int argc, char** argv) {
         else if (word == "--trace") {
             if (std::sscanf(value(), "%d,%d", &trace.x, &trace.y) != 2) fail("--trace X,Y");
             layout::pass_observer = report_change;
+            layout::grid_observer = report_grid;
         } else
             path = word;
     }

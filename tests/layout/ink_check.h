@@ -31,8 +31,8 @@ class InkCheck {
   private:
     using Box = std::array<int, 4>;
 
-    static void check(const char* pass, const SectionBlock* container) {
-        const std::string name = pass;
+    static void check(const PassNote& pass, const SectionBlock* container) {
+        const std::string name = pass.name;
         if (name == "split_textsec_by_line") return;  // the other blocks are not sections yet
         if (name == "move_nontext_to_sec") watched = container;
         if (watched != container) return;

@@ -172,7 +172,7 @@ void sectionblock_form(SectionBlock* section, RectBlock* block) {
         section->width < s.IMAGE_WIDTH / 2)
         s.COLUMN_STYLE = kSingleColumn;
     grow_text(section, block);
-    note_pass("grow_text", section);
+    note_pass({0, "grow_text", "grows text from blocks that lie close together"}, section);
     run_passes(section, block);
 }
 

@@ -4,6 +4,8 @@
 // each one does to a place on a page, run `layoutdump PAGE --trace X,Y`.
 #include "layout/sections/passes.h"
 
+#include <iterator>
+
 #include "layout/lines/text_lines.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
@@ -209,16 +211,18 @@ constexpr TreePass kTreePasses[] = {
 
 void run_passes(SectionBlock* container, RectBlock* block) {
     Work work{container, block, {}};
+    int place = 0;
     for (const Pass& pass : kPasses) {
         pass.run(work);
-        note_pass(pass.name, container);
+        note_pass({++place, pass.name, pass.what}, container);
     }
 }
 
 void run_tree_passes(SectionBlock* root) {
+    int place = static_cast<int>(std::size(kPasses));
     for (const TreePass& pass : kTreePasses) {
         pass.run(root);
-        note_pass(pass.name, root);
+        note_pass({++place, pass.name, pass.what}, root);
     }
 }
 

@@ -313,6 +313,11 @@ class KeptTexts {
 /// Makes the cells the table's children, and gives it its grid.
 void mat_finalize(TableFormContext& form);
 
+/// Called after the steps that change a table's boundaries, borders or parts, for developers who
+/// ask why a table got its grid. Null: nobody watches.
+using GridObserver = void (*)(const char* step, const TableFormContext& form);
+extern GridObserver grid_observer;
+
 // ---- evidence
 
 /// What the map shows of a line at the segments from..to of boundary idx: a border word without a

@@ -10,7 +10,14 @@
 #include "layout/tables/tables.h"
 
 namespace nuv::layout {
+
+GridObserver grid_observer = nullptr;
+
 namespace {
+
+void note_grid(const char* step, const TableFormContext& form) {
+    if (grid_observer != nullptr) grid_observer(step, form);
+}
 
 /// The children of a table, whose links serve the analysis, for a table that is given up.
 class ChildrenKept {
@@ -119,14 +126,18 @@ bool form_grid(TableFormContext& form) {
 void fit_parts(TableFormContext& form, KeptTexts& texts) {
     mat_start(form);
     mat_setbd(form);
+    note_grid("mat_setbd: which borders are ruled", form);
     mat_fixcord(form);
     mat_celldiv1(form);
+    note_grid("mat_celldiv1: parts cut along ruled boundaries", form);
     while (RectBlock* chain = mat_finddup(form))
         mat_flatten(form, chain);
     mat_addempty(form);
+    note_grid("mat_flatten, mat_addempty: one part in each place", form);
     mat_bd2cbd(form);
     while (mat_combine(form) > 0) {
     }
+    note_grid("mat_combine: parts without ruling between them are one cell", form);
     mat_fixcord(form);
     mat_distblks(form);
     texts.return_lost(form);
@@ -147,8 +158,10 @@ void table_preformat(RectBlock* table, RectBlock* parent, uint8_t** map) {
     form.mode = mode;
     init_cpform(form, children);
     if (form_grid(form)) {
+        note_grid("rl_form: boundaries from the sides of the parts", form);
         fit_parts(form, texts);
     } else {
+        note_grid("no proper boundaries: the table becomes a frame", form);
         children.put_back();
         table_to_frame(table);
     }
