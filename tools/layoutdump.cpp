@@ -480,7 +480,7 @@ int main(int argc, char** argv) {
         if (word == "--dpi")
             dpi = std::atoi(value());
         else if (word == "--table") {
-            const uint32_t modes[] = {0, layout::kTableMode1, layout::kTableMode2};
+            const uint32_t modes[] = {0, layout::kTableStages1, layout::kTableStages2};
             spec_mode = modes[std::clamp(std::atoi(value()), 0, 2)];
         } else if (word == "--mode")
             spec_mode = static_cast<uint32_t>(std::strtoul(value(), nullptr, 16));

@@ -98,7 +98,7 @@ int set_mode(uint32_t type, uint32_t language, uint32_t language2) {
         KZ_OCRopenText(nullptr, 0);  // it waits for an output in the languages of its own mode
     setup.NUV_setupFlg = kStateNoMode;
     if (!setup.nuvpath[0]) getNUVpath();
-    KZ_BSinit(kLayoutUnits, 0);
+    KZ_BSinit(kLayoutUnits, kNoTableMode);
     nuvcv2_mode = kDefaultMode;
     setup.submode = -1;
     setup.rotfilter = kAllImageKinds;

@@ -28,17 +28,17 @@ bool checkParameter() {
     const auto& p = parameters;
     const auto within = [](int32_t value, int32_t last) { return value >= 1 && value <= last; };
     return p.work_units >= 0 && within(p.document_type, 4) && within(p.column_style, 2) &&
-           (within(p.table_mode, 2) || p.table_mode == 4) && within(p.unused_choice, 3) &&
+           (within(p.table_mode, 2) || p.table_mode == kTableMode2) && within(p.unused_choice, 3) &&
            p.fixed_choice == 2;
 }
 
 uint32_t spec_mode() {
     if (parameters.explicit_mode != 0) return parameters.explicit_mode;
     switch (parameters.table_mode) {
-        case 2:
-            return layout::kTableMode1;
-        case 4:
-            return layout::kTableMode2;
+        case kTableMode1:
+            return layout::kTableStages1;
+        case kTableMode2:
+            return layout::kTableStages2;
         default:
             return 0;
     }
@@ -109,7 +109,7 @@ void NBS4b_setParameter(uint32_t id, int32_t value) {
         case kColumnStyle:
             parameters.column_style = value;
             break;
-        case kTableMode:
+        case kTables:
             parameters.table_mode = value;
             break;
         case kFixedChoice:
@@ -147,7 +147,7 @@ uint32_t nuvBS_defaultmemsize() {
     return 128 * kWorkUnit;
 }
 uint32_t nuvBS_supportoption() {
-    return kLayoutTableMode1 | kLayoutTableMode2;
+    return kTableMode1 | kTableMode2;
 }
 
 int nuvBS_exec(const TBM& image, const AreaRect* area, uint8_t* output, uint32_t capacity,
@@ -156,10 +156,10 @@ int nuvBS_exec(const TBM& image, const AreaRect* area, uint8_t* output, uint32_t
     if (units < kLeastUnits || units > kMostUnits) return -1;
     NBS4b_setParameter(kAllDefaults, 0);
     NBS4b_setParameter(kWorkUnits, static_cast<int32_t>(units));
-    if (options & kLayoutTableMode1)
-        NBS4b_setParameter(kTableMode, 2);
-    else if (options & kLayoutTableMode2)
-        NBS4b_setParameter(kTableMode, 4);
+    if (options & kTableMode1)
+        NBS4b_setParameter(kTables, kTableMode1);
+    else if (options & kTableMode2)
+        NBS4b_setParameter(kTables, kTableMode2);
 
     const RBM page = {pixels(image), image.bytes_per_line, image.width,
                       image.height,  image.x_res,          kKindBilevel};

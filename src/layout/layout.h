@@ -9,9 +9,9 @@
 
 namespace nuv {
 
-// Options of nuvBS_exec: looking for tables without rules, in two ways.
-inline constexpr uint32_t kLayoutTableMode1 = 2;
-inline constexpr uint32_t kLayoutTableMode2 = 4;  // without the other one
+/// Looking for tables without rules, in two ways; also the options of nuvBS_exec. Which stages each
+/// one turns on: nodes/settings.h.
+enum TableMode : uint32_t { kNoTableMode = 0, kTableMode1 = 2, kTableMode2 = 4 };
 
 /// Work memory is counted in units.
 inline constexpr uint32_t kWorkUnit = 0x10000;
@@ -33,7 +33,7 @@ enum LayoutParameter : uint32_t {
     kAllDefaults = 0,
     kDocumentType = 257,  // 1 horizontal, 2 vertical, 3 (default) decided per section, 4 automatic
     kColumnStyle = 258,   // 1: every frame reads as part of the text; 2 (default)
-    kTableMode = 259,     // 1 (default) none, 2 table mode 1, 4 table mode 2
+    kTables = 259,        // 1 (default) none, or a TableMode
     kFixedChoice = 260,   // 2
     kWorkUnits = 513,     // work memory in units; 0: 4 MB
     kUnusedChoice = 515,  // 1 (default) to 3

@@ -15,31 +15,20 @@ constexpr int32_t kMaxUnits = 512;
 // Where the caller's buffer has room for the work memory too, the block list may take this much.
 constexpr uint32_t kRecordLimit = 1 << 20;
 
-uint32_t table_option(int32_t table_mode) {
-    switch (table_mode) {
-        case 1:
-            return kLayoutTableMode1;
-        case 2:
-            return kLayoutTableMode2;
-        default:
-            return 0;
-    }
-}
-
 }  // namespace
 
 LayoutControl bsctrl;
 
-int KZ_BSinit(int32_t units, int32_t table_mode) {
+int KZ_BSinit(int32_t units, TableMode table_mode) {
     const uint32_t memory = units < 1
                                 ? nuvBS_defaultmemsize()
                                 : static_cast<uint32_t>(std::min(units, kMaxUnits)) * kWorkUnit;
-    bsctrl = {memory, table_option(table_mode), nuvBS_supportoption()};
+    bsctrl = {memory, table_mode, nuvBS_supportoption()};
     return 0;
 }
 
 int KZ_BSiftblmode() {
-    return bsctrl.table_bits != 0;
+    return bsctrl.table_mode != kNoTableMode;
 }
 
 int KZ_BSrvtxtsupport() {
@@ -50,7 +39,7 @@ int KZ_spBSexec(const TBM& image, const AreaRect* area, uint8_t* record, uint32_
     if (capacity <= kDaofHeaderSize) return kBufferTooSmall;
     if (image.type != kTypeBilevel) return kNotBilevel;
     if (capacity > bsctrl.memory + kRecordLimit) capacity = kRecordLimit;
-    return nuvBS_exec(image, area, record, capacity, bsctrl.memory, bsctrl.table_bits) == 0
+    return nuvBS_exec(image, area, record, capacity, bsctrl.memory, bsctrl.table_mode) == 0
                ? 0
                : kNotPossible;
 }

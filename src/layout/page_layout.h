@@ -5,17 +5,18 @@
 #include <cstdint>
 
 #include "common/image.h"
+#include "layout/layout.h"
 
 namespace nuv {
 
 struct LayoutControl {
-    uint32_t memory;        // bytes of work memory
-    uint32_t table_bits;    // engine option: 2 table mode 1, 4 table mode 2, 0 none
+    uint32_t memory;  // bytes of work memory
+    TableMode table_mode;
     uint32_t support_bits;  // option bits that the engine supports
 };
 extern LayoutControl bsctrl;
 
-int KZ_BSinit(int32_t units, int32_t table_mode);
+int KZ_BSinit(int32_t units, TableMode table_mode);
 /// Whether a table mode is on.
 int KZ_BSiftblmode();
 /// Whether the engine finds light text on a dark ground.

@@ -211,10 +211,10 @@ TEST_F(Setup, SubOptionsReachTheModeTable) {
 
     EXPECT_EQ(sub(30, two(600, 1)), 0);
     EXPECT_EQ(bsctrl.memory, 512u << 16);
-    EXPECT_EQ(bsctrl.table_bits, 2u);
+    EXPECT_EQ(bsctrl.table_mode, kTableMode1);
     EXPECT_EQ(sub(30, two(0, 2)), 0);
     EXPECT_EQ(bsctrl.memory, 8u << 20);
-    EXPECT_EQ(bsctrl.table_bits, 4u);
+    EXPECT_EQ(bsctrl.table_mode, kTableMode2);
 
     const ModeTable before = nuvcv2_mode;
     const NuvSubValues other_version = {2, 8, {1, 0, 0}};

@@ -208,7 +208,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const int page_type = kPageTypes[settings / 4 % kPageTypes.size()];
     NUVC_modeset(static_cast<uint32_t>(page_type), 0);
     constexpr int kLeastMemory = 16, kUsualMemory = 40;  // enough for pages of this size
-    KZ_BSinit(settings & 128 ? kLeastMemory : kUsualMemory, settings % 4 % 3);
+    constexpr std::array kTableModes{kNoTableMode, kTableMode1, kTableMode2, kNoTableMode};
+    KZ_BSinit(settings & 128 ? kLeastMemory : kUsualMemory, kTableModes[settings % 4]);
 
     std::vector<uint8_t> bytes;
     if (road % 4 != 0) {

@@ -124,13 +124,13 @@ TEST(Parameters, SelectStagesAndRefuseWrongValues) {
         NBS4b_setParameter(id, value);
         return run();
     };
-    EXPECT_EQ(with(kTableMode, 4), kLayoutWritten);
-    EXPECT_EQ(settings.spm_flag, kTableMode2);
+    EXPECT_EQ(with(kTables, kTableMode2), kLayoutWritten);
+    EXPECT_EQ(settings.spm_flag, kTableStages2);
     EXPECT_EQ(with(kExplicitMode, 1 << Stage::kPlainTables), kLayoutWritten);
     EXPECT_EQ(settings.spm_flag, 1u << Stage::kPlainTables);
     EXPECT_EQ(with(kDocumentType, 1), kLayoutWritten);
     EXPECT_EQ(settings.DOCUMENT_T, kHorizontal);
-    for (const uint32_t id : {kTableMode, kDocumentType, kColumnStyle, kUnusedChoice, kFixedChoice})
+    for (const uint32_t id : {kTables, kDocumentType, kColumnStyle, kUnusedChoice, kFixedChoice})
         EXPECT_EQ(with(id, 5), kLayoutBadParameter) << id;
     EXPECT_EQ(with(9999, 5), kLayoutWritten);
     EXPECT_EQ(run(15), kLayoutBadParameter);

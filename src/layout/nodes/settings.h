@@ -97,7 +97,20 @@ enum Bit : int {
 };
 }
 
-/// Whether an optional stage is on. The presets: none, kTableMode1, kTableMode2.
+template <class... Bits>
+constexpr uint32_t stages(Bits... bits) {
+    return ((1u << bits) | ...);
+}
+/// What the table modes turn on.
+inline constexpr uint32_t kTableStages1 =
+    stages(Stage::kLooseTables, Stage::kSmallTables, Stage::kBorderlessTables,
+           Stage::kDividedWhites, Stage::kWholeCellLines, Stage::kTableText, Stage::kFineGrids);
+inline constexpr uint32_t kTableStages2 =
+    stages(Stage::kLooseTables, Stage::kSmallTables, Stage::kUngroupedWhites,
+           Stage::kBorderlessTables, Stage::kWholeCellLines, Stage::kFineGrids);
+static_assert(kTableStages1 == 0x820730 && kTableStages2 == 0x8005B0);
+
+/// Whether an optional stage is on.
 inline bool spec_mode(int bit) {
     return (settings.spm_flag >> bit & 1) != 0;
 }
@@ -105,7 +118,5 @@ inline bool spec_mode(int bit) {
 inline bool without_grids() {
     return spec_mode(Stage::kPlainTables) || spec_mode(Stage::kCircles);
 }
-inline constexpr uint32_t kTableMode1 = 0x820730;
-inline constexpr uint32_t kTableMode2 = 0x8005B0;
 
 }  // namespace nuv::layout

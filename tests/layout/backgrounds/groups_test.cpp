@@ -175,7 +175,7 @@ TEST(Backgrounds, SurvivesRandomGroups) {
             parent.child = &g;
         }
         const int left = upto(30);
-        const uint32_t mode = std::array{0U, kTableMode1, kTableMode2}[random() % 3];
+        const uint32_t mode = std::array{0U, kTableStages1, kTableStages2}[random() % 3];
         GroupedPage grouped(page, {left, upto(20), 600, 560}, groups.data(), mode);
         EXPECT_TRUE(grouped.root != nullptr) << seed << " " << grouped.code;
     }

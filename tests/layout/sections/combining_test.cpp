@@ -95,7 +95,7 @@ TEST(Combining, VerticalWritingRunsFromRightToLeft) {
 
 // Where tables are sought a narrow entry keeps its distance.
 TEST(Combining, LeavesTableEntriesApart) {
-    for (const uint32_t mode : {0u, kTableMode1}) {
+    for (const uint32_t mode : {0u, kTableStages1}) {
         Column column;
         settings.spm_flag = mode;
         column.text({{100, 115, 100, 110}});

@@ -44,7 +44,7 @@ TEST(Passes, KeepAllInkAndEveryListWhole) {
         DrawnPage page(900, 1000, 100);
         draw_collage(page, seed);
         const test::InkCheck check(kDirt);
-        const uint32_t modes[] = {0, kTableMode1, kTableMode2};
+        const uint32_t modes[] = {0, kTableStages1, kTableStages2};
         const test::AnalysedPage analysed(page, modes[seed % 3]);
         EXPECT_NE(analysed.root, nullptr);
         EXPECT_EQ(test::InkCheck::faults, std::vector<std::string>{});

@@ -138,8 +138,8 @@ TEST(RuledTables, ComeOutAsGrids) {
         {"solid rules", {}},
         {"turned by a degree", {.degrees = 1}},
         {"turned the other way", {.degrees = -1}},
-        {"low rows with tall letters", {.height = 54, .text_height = 35}, kTableMode1},
-        {"letters that touch both rules", {.height = 68, .touching_letters = true}, kTableMode1},
+        {"low rows with tall letters", {.height = 54, .text_height = 35}, kTableStages1},
+        {"letters that touch both rules", {.height = 68, .touching_letters = true}, kTableStages1},
         {"cells over several rows and columns",
          {.spans = {{0, 0, 1, 0}, {3, 2, 4, 2}, {1, 4, 1, 6}, {2, 8, 3, 9}}}},
         {"dotted rules between the rows", {.dotted_rows = true}},
@@ -159,7 +159,7 @@ TEST(RuledTables, ComeOutAsGrids) {
          {.columns = 8, .rows = 70, .width = 250, .height = 42, .text_height = 22, .degrees = 1.5}},
         {"the other way, in a table mode",
          {.columns = 8, .rows = 70, .width = 250, .height = 42, .text_height = 22, .degrees = -1},
-         kTableMode1},
+         kTableStages1},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -252,7 +252,7 @@ TEST(RuledTables, RandomOnesHaveWholeGrids) {
     for (int round = 0; round < kRounds; round++) {
         SCOPED_TRACE(round);
         DrawnPage page = random_table(random);
-        const uint32_t modes[] = {0, kTableMode1, kTableMode2 | 1u << Stage::kCellText};
+        const uint32_t modes[] = {0, kTableStages1, kTableStages2 | 1u << Stage::kCellText};
         const AnalysedPage result(page, modes[round % 3]);
         ASSERT_NE(result.root, nullptr) << result.code;
         for (const SectionBlock* table : result.tables) {

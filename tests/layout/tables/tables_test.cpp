@@ -100,7 +100,7 @@ TEST(WhiteStreams, MergesKeepEveryArea) {
     std::optional<OpenedPage> opened;
     for (int round = 0; round < 3000; round++) {
         if (round % 50 == 0) opened.emplace(page);
-        settings.spm_flag = round % 2 ? kTableMode1 : 0;
+        settings.spm_flag = round % 2 ? kTableStages1 : 0;
         std::vector<Rect> whites;
         const int grain = 1 + any(40);
         for (int i = any(60) + 1; i > 0; i--) {
@@ -262,7 +262,7 @@ TEST(TableCells, ReversedBandIsDroppedAndTheRestKept) {
     for (int row = 1; row < 5; row++)
         for (int column = 0; column < 3; column++)
             draw_letters(page, 70 + 200 * column, 75 + 60 * row, 3, 1, 14);
-    FirstLevel level(page, kTableMode2);
+    FirstLevel level(page, kTableStages2);
     const RectBlock* table = level.root->nt_head;
     ASSERT_EQ(table->kind, kTable);
     const auto cells = cells_of(table);

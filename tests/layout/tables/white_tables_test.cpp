@@ -36,7 +36,7 @@ TEST(WhiteTables, KeepTheTextOfWhatHangsOnThem) {
     draw_table(page, 150, 600, 1, 1, 400, 200);
     draw_letters(page, 180, 630, 12, 5, 14);
 
-    for (const uint32_t mode : {0u, kTableMode1, kTableMode2}) {
+    for (const uint32_t mode : {0u, kTableStages1, kTableStages2}) {
         SCOPED_TRACE(mode);
         const AnalysedPage result(page, mode);
         ASSERT_NE(result.root, nullptr);
@@ -46,7 +46,7 @@ TEST(WhiteTables, KeepTheTextOfWhatHangsOnThem) {
             EXPECT_TRUE(has_text_at(result, 187, 637 + 28 * r)) << r;
             EXPECT_TRUE(has_text_at(result, 495, 637 + 28 * r)) << r;
         }
-        if (mode == kTableMode1) {
+        if (mode == kTableStages1) {
             ASSERT_EQ(result.tables.size(), 1u);
             EXPECT_EQ(result.tables[0]->col_count, 3);
             EXPECT_EQ(result.tables[0]->line_count, 5);
@@ -84,7 +84,7 @@ TEST(WhiteTables, ABlockWithoutCellsStaysAsItWas) {
         }
     }
     page.fill(340, 330, 460, 331);
-    const Searched search(page, kTableMode1);
+    const Searched search(page, kTableStages1);
     EXPECT_EQ(search.root->nt_head, nullptr);
     EXPECT_EQ(search.source->kind, kUndetermined);
     EXPECT_EQ(search.source->white_count, 8);
@@ -96,12 +96,12 @@ TEST(WhiteTables, ARuleShortOfTheBorderDividesCells) {
     draw_table(page, 100, 100, 1, 1, 500, 300);
     page.fill(350, 100, 351, 380);  // open at the lower end
     draw_table(page, 100, 400, 2, 4, 250, 60);
-    for (const uint32_t mode : {kTableMode1, kTableMode2}) {
+    for (const uint32_t mode : {kTableStages1, kTableStages2}) {
         const Searched search(page, mode);
         EXPECT_EQ(search.whites_before, 9);
         EXPECT_TRUE(search.source->flags & kStreamTableSource);
         ASSERT_NE(search.root->nt_head, nullptr);
-        EXPECT_EQ(search.root->nt_head->white_count, mode == kTableMode1 ? 10 : 9);
+        EXPECT_EQ(search.root->nt_head->white_count, mode == kTableStages1 ? 10 : 9);
     }
 }
 
