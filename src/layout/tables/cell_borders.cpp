@@ -209,9 +209,12 @@ void remove_empty_boundaries(TableFormContext& form, BoundaryList& list) {
     list.count = number[last] + 1;
 }
 
-uint16_t* bounds_of(const BoundaryList& list) {
+uint16_t* bounds_of(const BoundaryList& list, const Rect& table) {
     uint16_t* bounds = bm_svector(list.count, false);
-    std::copy_n(list.pos, list.count, bounds);
+    // Turned back, the lines of a table that the page cuts off may lie outside the page.
+    for (int i = 0; i < list.count; i++)
+        bounds[i] = static_cast<uint16_t>(
+            std::clamp<int>(list.pos[i], table.*list.across().first, table.*list.across().last));
     return bounds;
 }
 
@@ -259,8 +262,8 @@ void mat_finalize(TableFormContext& form) {
     remove_empty_boundaries(form, form.rows);
 
     RectBlock* table = form.table;
-    table->col_bounds = bounds_of(form.cols);
-    table->row_bounds = bounds_of(form.rows);
+    table->col_bounds = bounds_of(form.cols, *table);
+    table->row_bounds = bounds_of(form.rows, *table);
     table->col_count = static_cast<uint16_t>(form.cols.last());
     table->row_count = static_cast<uint16_t>(form.rows.last());
 }

@@ -1,5 +1,7 @@
 // Fits the parts to the ruled grid: they are cut along ruled boundaries and freed of overlaps, and
 // each rectangle without a part gets an empty one.
+#include <algorithm>
+
 #include "layout/nodes/arena.h"
 #include "layout/tables/grid.h"
 
@@ -134,10 +136,12 @@ void mat_fixcord(TableFormContext& form) {
             WhiteArea& white = *part->white_head;
             const Rect r =
                 lines_around(form, white.saved_x0, white.saved_y0, white.saved_x1, white.saved_y1);
-            white.x0 = static_cast<int16_t>(r.x0 + 1);
-            white.x1 = static_cast<int16_t>(r.x1 - 1);
-            white.y0 = static_cast<int16_t>(r.y0 + 1);
-            white.y1 = static_cast<int16_t>(r.y1 - 1);
+            // The page may cut off a corner of a turned table, and cells with it.
+            const Rect& table = *form.table;
+            white.x0 = static_cast<int16_t>(std::clamp<int>(r.x0 + 1, table.x0, table.x1));
+            white.x1 = static_cast<int16_t>(std::clamp<int>(r.x1 - 1, table.x0, table.x1));
+            white.y0 = static_cast<int16_t>(std::clamp<int>(r.y0 + 1, table.y0, table.y1));
+            white.y1 = static_cast<int16_t>(std::clamp<int>(r.y1 - 1, table.y0, table.y1));
             white.set_size();
         }
 }

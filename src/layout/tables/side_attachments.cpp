@@ -27,12 +27,6 @@ class Stretch {
           edge_(edge),
           region_(region),
           records_(records) {}
-    ~Stretch() {
-        if (from_ <= to_) records_.add(from_, to_, verge_, edge_);
-    }
-    Stretch(const Stretch&) = delete;
-    Stretch& operator=(const Stretch&) = delete;
-
     void put(const Bar& bar) {
         if (from_ < bar.from) records_.add(from_, bar.from - 1, verge_, edge_);
         const int reach = edge_ + outwards(side_) * (bar.length - 1);
@@ -40,6 +34,10 @@ class Stretch {
         from_ = bar.to + 1;
     }
     bool done() const { return from_ > to_; }
+    /// Records what no bar has taken.
+    void finish() {
+        if (!done()) records_.add(from_, to_, verge_, edge_);
+    }
 
   private:
     Side side_;
@@ -191,11 +189,12 @@ void check_attach(const RectBlock* block, Side side, int s, int e, int verge, in
     const int b = std::min<int>(e + margin, rows ? block->y1 : block->x1);
     Stretch stretch(side, a, b, verge, edge, region, records);
     const int out = outwards(side);
-    if (out * (region - edge) <= 0) return;
-    if (rows)
+    const bool beyond = out * (region - edge) > 0;
+    if (beyond && rows)
         attach_beside({block, side, edge}, a, b, stretch);
-    else
+    else if (beyond)
         attach_above_or_below(block, edge, out, a, b, stretch);
+    stretch.finish();
 }
 
 }  // namespace nuv::layout

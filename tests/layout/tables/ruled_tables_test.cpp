@@ -205,6 +205,55 @@ TEST(RuledTables, TooFineForAGridKeepTheirText) {
     EXPECT_EQ(result.texts.size(), static_cast<size_t>(kColumns * kRows));
 }
 
+struct CutTable {
+    double degrees;
+    int dpi, page_width, page_height;
+    int left, top, columns, rows, width, height;  // of the table before it is turned, and its cells
+};
+
+/// A table on a scan that was laid askew: the page's edge cuts it off.
+DrawnPage draw_cut_off(const CutTable& t) {
+    constexpr int kThin = 3;
+    DrawnPage page(t.page_width, t.page_height, t.dpi);
+    const double angle = t.degrees * 3.14159265 / 180, s = std::sin(angle), c = std::cos(angle);
+    for (int y = 0; y < page.height; y++)
+        for (int x = 0; x < page.width; x++) {
+            const int across = static_cast<int>(std::lround(x * c + y * s)) - t.left;
+            const int down = static_cast<int>(std::lround(y * c - x * s)) - t.top;
+            if (across >= 0 && across < t.columns * t.width + kThin && down >= 0 &&
+                down < t.rows * t.height + kThin &&
+                (across % t.width < kThin || down % t.height < kThin))
+                page.set(x, y);
+        }
+    return page;
+}
+
+TEST(RuledTables, TurnedAndCutOffHaveTheirGridOnThePage) {
+    const CutTable cases[] = {
+        {-3, 100, 700, 600, 31, 292, 11, 14, 105, 30},
+        {3, 100, 400, 900, 14, -222, 8, 24, 99, 58},
+        {3, 200, 1200, 1000, 11, -365, 3, 21, 154, 58},
+        {2, 150, 900, 450, 234, -8, 6, 10, 92, 49},
+        {2.5, 150, 1050, 1350, 261, -296, 5, 22, 143, 64},
+    };
+    for (const CutTable& c : cases)
+        for (const uint32_t mode : {0u, kTableStages1, kTableStages2}) {
+            SCOPED_TRACE(::testing::Message() << c.page_width << ' ' << mode);
+            DrawnPage page = draw_cut_off(c);
+            const AnalysedPage result(page, mode);
+            ASSERT_NE(result.root, nullptr);
+            ASSERT_EQ(result.tables.size(), 1u);
+            const SectionBlock* table = result.tables[0];
+            const auto expect_on_page = [](const uint16_t* bounds, int last, int size) {
+                for (int i = 0; i < last; i++)
+                    EXPECT_LT(bounds[i], bounds[i + 1]);
+                EXPECT_LT(bounds[last], size);
+            };
+            expect_on_page(table->col_bounds, table->col_count, page.width);
+            expect_on_page(table->row_bounds, table->line_count, page.height);
+        }
+}
+
 // Tables with missing and broken rules, slanted ones, dots, specks, and text across the ruling.
 DrawnPage random_table(std::mt19937& random) {
     const auto any = [&](int below) { return static_cast<int>(random() % unsigned(below)); };

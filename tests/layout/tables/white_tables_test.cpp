@@ -148,6 +148,17 @@ TEST(TableSides, StraightBarsExtendTheTable) {
     EXPECT_EQ(records[1].to, frame->y0 + 102);
     EXPECT_EQ(records[1].edge, region - 1);
     EXPECT_EQ(records[2].edge, edge);
+
+    // With full memory, the error reaches the engine's entry.
+    const auto fill_memory = [] {
+        for (;;)
+            bm_new<SideRecord>(8);
+    };
+    EXPECT_THROW(fill_memory(), LayoutAbort);
+    SideList none;
+    EXPECT_THROW(
+        check_attach(frame, kRightSide, frame->y0 + 5, frame->y1 - 5, edge - 4, edge, region, none),
+        LayoutAbort);
 }
 
 TEST(TableSides, WhiteFillsARectangleButForItsNotches) {
