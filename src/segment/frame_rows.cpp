@@ -143,6 +143,8 @@ int RowSearch::run(bool only_here) {
 }  // namespace
 
 int ocrhGetFrameLineWidth(SegArea* area, const AreaRect& box, double run, bool only_here) {
+    // The lines of vertical text run down the page, and these rules don't.
+    if (area->vertical()) return kNothing;
     return RowSearch(*area, box, run).run(only_here);
 }
 

@@ -103,6 +103,11 @@ TEST(Frames, HorizontalRulesBecomeLines) {
     EXPECT_EQ(OCRSetLastLine(area), area->first_line);
     ASSERT_EQ(segmenter.open(page, page.all(), SegOptions{}), 0);
     EXPECT_EQ(ocrhGetFrameLineWidth(area, {30, 0, 500, 25}, 1000, true), -1);
+    SegOptions vertical{};
+    vertical.direction = 1;
+    ASSERT_EQ(segmenter.open(page, page.all(), vertical), 0);
+    EXPECT_EQ(ocrhGetFrameLineWidth(area, {30, 20, 500, 84}, 1000, false), -1);
+    EXPECT_EQ(area->first_line, nullptr);
 }
 
 TEST(Frames, CharactersAreAsWideAsTheirCells) {
