@@ -22,6 +22,7 @@
 
 #include "common/daof.h"
 #include "layout/block_selection.h"
+#include "layout/block_words.h"
 #include "layout/blocks/first_level.h"
 #include "layout/layout.h"
 #include "layout/nodes/arena.h"
@@ -60,32 +61,26 @@ KindStyle block_style(int kind) {
     return {"text", kGreen};
 }
 
-KindStyle entry_style(int kind) {
+Colour entry_colour(int kind) {
     switch (kind) {
-        case 1:
-            return {"text", kGreen};
-        case 2:
-            return {"title", kRed};
-        case 3:
-            return {"caption", {120, 170, 0}};
-        case 4:
-            return {"halftone", kOrange};
-        case 5:
-            return {"picture", kBlue};
-        case 6:
-            return {"rule -", kPurple};
-        case 7:
-            return {"rule |", kPurple};
-        case 8:
-            return {"rule /", kPurple};
-        case 13:
-            return {"table", kTeal};
-        case 14:
-            return {"ground", kGray};
-        case 15:
-            return {"group", {90, 90, 60}};
+        case kBlockText:
+            return kGreen;
+        case kBlockTitle:
+            return kRed;
+        case kBlockCaption:
+            return {120, 170, 0};
+        case kBlockHalftone:
+            return kOrange;
+        case kBlockPicture:
+            return kBlue;
+        case kBlockTable:
+            return kTeal;
+        case kBlockGround:
+            return kGray;
+        case kBlockGroup:
+            return {90, 90, 60};
         default:
-            return {"other", kPink};
+            return kPurple;  // rules
     }
 }
 
@@ -220,9 +215,12 @@ class Report {
              const std::string& more) {
         std::printf("%*s%-12s %5d %5d  %5d x %-5d %4d %s\n", 2 * depth, "", style.name, x, y, width,
                     height, number, more.c_str());
+        draw_block(style.colour, x, y, width, height, number);
+    }
+    void draw_block(Colour colour, int x, int y, int width, int height, int number) {
         if (!picture_) return;
-        picture_->frame(x, y, x + width - 1, y + height - 1, style.colour);
-        if (number > 0) labels_.push_back({x, y, number, style.colour});
+        picture_->frame(x, y, x + width - 1, y + height - 1, colour);
+        if (number > 0) labels_.push_back({x, y, number, colour});
     }
     /// Numbers go on top of all frames, so they are drawn last.
     void draw(const std::string& path) {
@@ -293,20 +291,6 @@ void dump_early_stage(const TBM& image, bool components, uint32_t spec_mode, Rep
     layout::bm_free_allmem();
 }
 
-/// The size of a table's grid, and the place of a cell in it.
-std::string describe_grid(const uint8_t* entry) {
-    const uint8_t* details = entry + 32;
-    char text[80] = "";
-    if (entry_kind(entry) == 13 && details[8] != 0)
-        std::snprintf(text, sizeof text, ", %d rows x %d columns", details[11], details[10]);
-    else if (entry_kind(entry) == 14 && details[4] != 0)
-        std::snprintf(text, sizeof text, ", rows %d-%d columns %d-%d, ruled %s%s%s%s", details[5],
-                      details[7], details[4], details[6], details[2] & 1 ? "left " : "",
-                      details[2] & 2 ? "top " : "", details[2] & 4 ? "right " : "",
-                      details[2] & 8 ? "bottom" : "");
-    return text;
-}
-
 void dump_block_list(const TBM& image, uint32_t spec_mode, Report& report) {
     std::vector<uint8_t> list(1 << 22);
     constexpr int kUnit = 0x10000;
@@ -319,12 +303,9 @@ void dump_block_list(const TBM& image, uint32_t spec_mode, Report& report) {
         fail("no block list");
     for (uint32_t i = 0; i < daof_entry_count(list.data()); i++) {
         const uint8_t* e = daof_entry(list.data(), i);
-        std::string more = "group " + std::to_string(get_u16(e + 14));
-        if (is_text_kind(entry_kind(e)))
-            more += entry_direction(e) == kTextVertical ? " vertical" : " horizontal";
-        more += describe_grid(e);
-        report.add(0, entry_style(entry_kind(e)), get_u16(e + 2), get_u16(e + 4), get_u16(e + 6),
-                   get_u16(e + 8), get_u16(e + 12), more);
+        std::puts(layout::entry_in_words(e).c_str());
+        report.draw_block(entry_colour(entry_kind(e)), get_u16(e + 2), get_u16(e + 4),
+                          get_u16(e + 6), get_u16(e + 8), get_u16(e + 12));
     }
 }
 
