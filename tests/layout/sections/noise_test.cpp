@@ -30,6 +30,9 @@ TEST(NoiseText, IsJudgedByItsTinyPieces) {
         const int16_t x = int16_t(100 + i * 37 % 300), y = int16_t(100 + i * 53 % 200);
         dirt.push_back({x, int16_t(x + 2), y, int16_t(y + 2)});
     }
+    std::vector<Rect> numbers = grid(1, 9, 9, 30);  // each with its point
+    for (int16_t i = 0; i < 9; i++)
+        numbers.push_back({112, 113, int16_t(107 + 30 * i), int16_t(108 + 30 * i)});
     const struct {
         const char* name;
         std::vector<Rect> pieces;
@@ -39,6 +42,7 @@ TEST(NoiseText, IsJudgedByItsTinyPieces) {
         {"letters", grid(20, 1, 9, 12), false, kStays},
         {"a low row of specks", grid(20, 1, 3, 6), false, kBecomesNoise},
         {"the same inside a paragraph", grid(20, 1, 3, 6), true, kStays},
+        {"the numbers of a list", numbers, false, kStays},
         {"a leader", leader, false, kFlagged},
         {"dirt all over", dirt, false, kBecomesNoise},
     };

@@ -32,7 +32,7 @@ struct PieceCount {
     }
     /// Whether the pieces that aren't tiny are letters or digits, and the tiny ones their points:
     /// dates, numbered clauses, sums. Crumbs of a picture come in all sizes.
-    bool punctuated() const { return letters > all / 2 && 10 * letters >= 9 * (all - tiny); }
+    bool punctuated() const { return 2 * letters >= all && 10 * letters >= 9 * (all - tiny); }
     /// From this number of tiny pieces on nothing else is asked.
     int prevailing() const { return 3 * all / 4; }
 };
