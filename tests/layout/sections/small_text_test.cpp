@@ -10,21 +10,36 @@ namespace {
 
 using test::Column;
 
+/// Nine pieces below one another.
+std::vector<Rect> column_of(bool digits) {
+    std::vector<Rect> pieces;
+    for (int16_t i = 0; i < 9; i++) {
+        const int16_t y = 100 + 20 * i;
+        pieces.push_back({10, 14, digits ? y : int16_t(y + i % 4), int16_t(y + 8)});
+    }
+    return pieces;
+}
+
 TEST(SmallText, IsJudgedBySize) {
     struct Case {
         const char* name;
-        Rect rect;
+        std::vector<Rect> pieces;
         int texts, nontexts;
     };
-    const Case cases[] = {{"a page number", {400, 405, 700, 709}, 1, 0},
-                          {"a word whose letters touch", {400, 435, 700, 708}, 1, 0},
-                          {"a word", {400, 439, 700, 709}, 1, 0},
-                          {"a speck", {400, 401, 700, 701}, 0, 0},
-                          {"a streak", {10, 14, 100, 300}, 0, 1}};
+    const Case cases[] = {
+        {"a page number", {{400, 405, 700, 709}}, 1, 0},
+        {"one of several digits", {{400, 404, 700, 707}, {409, 413, 700, 707}}, 1, 0},
+        {"crumbs", {{400, 405, 700, 703}, {409, 414, 700, 703}}, 0, 1},
+        {"the numbers of a list", column_of(true), 1, 0},
+        {"a streak of crumbs", column_of(false), 0, 1},
+        {"a word whose letters touch", {{400, 435, 700, 708}}, 1, 0},
+        {"a word", {{400, 439, 700, 709}}, 1, 0},
+        {"a speck", {{400, 401, 700, 701}}, 0, 0},
+        {"a streak", {{10, 14, 100, 300}}, 0, 1}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         Column column;
-        column.text({c.rect});
+        column.lines({c.pieces});
         column.text({{100, 300, 100, 110}, {100, 300, 115, 125}});
         handle_small_text(column.container);
         EXPECT_EQ(column.texts(), 1 + c.texts);

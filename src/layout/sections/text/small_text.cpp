@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "layout/nodes/runs.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
 #include "layout/sections/section_array.h"
@@ -95,6 +96,28 @@ void join_single_lines(SectionBlock* container) {
 }
 
 // ---- small sections
+
+bool letter_high(const RectBlock* b) {
+    const Settings& s = settings;
+    return b->height > s.VSPOINTI && b->height >= s.C_SIZE / 2 && b->height <= s.C_SIZE15;
+}
+
+/// Whether the section holds digits below one another, such as the numbers of a list, maybe each
+/// with a point. Their heights hardly differ; those of dirt do.
+bool is_digit_column(const SectionBlock* section) {
+    constexpr int kUneven = 2;
+    const Settings& s = settings;
+    int all = 0, digits = 0, lowest = s.C_SIZE15, highest = 0;
+    for_each_piece(section, [&](const RectBlock* b) {
+        all++;
+        if (b->height <= s.VSPOINTI && b->width <= s.HSPOINTI) return;
+        digits += letter_high(b);
+        lowest = std::min<int>(lowest, b->height);
+        highest = std::max<int>(highest, b->height);
+    });
+    return section->width > s.HSPOINTI && 2 * digits >= all && highest <= s.C_SIZE15 &&
+           highest - lowest <= kUneven;
+}
 
 /// A small section of the text list, or a small title or candidate of the non-text list.
 class SmallText {
@@ -188,22 +211,26 @@ class SmallText {
 
     // ---- far from pictures
 
-    /// A page number or the mark of a list is a single character too, and so is a whole word whose
-    /// letters touch.
-    bool lone_character() const {
+    /// Whether the text has a letter, or a whole word whose letters touch: many strokes side by
+    /// side. A page number or the mark of a list has no more than that.
+    bool holds_letter() const {
         const Settings& s = settings;
-        const int height = section_->height;
-        return height > s.VSPOINTI && height >= s.C_SIZE / 2 && height <= s.C_SIZE15 &&
-               (section_->width <= s.C_SIZE15 || !poor());
+        if (section_->height > s.C_SIZE15) return is_digit_column(section_);
+        bool found = false;
+        for_each_piece(section_, [&](const RectBlock* b) {
+            const bool strokes = 4 * run_count(b) >= 5 * b->height;
+            found |= letter_high(b) && (b->width <= s.C_SIZE15 || strokes || !poor());
+        });
+        return found;
     }
 
     void judge_text() {
         const Settings& s = settings;
         const int height = section_->height, width = section_->width;
+        if (holds_letter()) return;
         int pieces = 0;
         for (const TextLine* line = section_->line_head; line != nullptr; line = line->next)
             pieces += count_block(line->first_block);
-        if (pieces == 1 && lone_character()) return;
 
         const bool speck = height <= s.VSPOINTI || width <= s.HSPOINTI;
         if (pieces == 1 && (speck || !poor())) {
@@ -278,7 +305,7 @@ void handle_small_text(SectionBlock* container) {
         SmallText(title, container, false).settle();
 
     for_each_text(container, [&](SectionBlock* t) {
-        if (is_streak(t)) make_noise_section(t, container);
+        if (is_streak(t) && !is_digit_column(t)) make_noise_section(t, container);
     });
 }
 
