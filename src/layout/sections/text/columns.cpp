@@ -385,7 +385,11 @@ class ColumnAnalysis {
         }
         if (columns.count == 0) return;
         column_modification(columns, text, least_width, most_gap);
-        join_across_word_spaces(columns, line_thickness());
+        // Between tall columns of a page that is a little askew, a gutter can look as narrow.
+        constexpr int kTallest = 20;
+        const int line = line_thickness();
+        if (text.largest(text.first(), text.last()) <= kTallest * line)
+            join_across_word_spaces(columns, line);
     }
 
     /// The mean of the group's single lines.
