@@ -19,7 +19,7 @@
 #include "language/labels.h"
 #include "layout/page_layout.h"
 #include "ocr/recognition.h"
-#include "segment/adjust.h"
+#include "segment/adjust/adjust.h"
 #include "segment/segment.h"
 #include "support/stored_pages.h"
 

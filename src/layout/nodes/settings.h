@@ -73,7 +73,8 @@ extern Settings settings;
 /// Derives every size threshold from the page's resolution and picks the reduction factor.
 void reduction_analysis(int dpi);
 
-/// Optional stages and variants, by their bit in Settings::spm_flag.
+/// Optional stages and variants, by their bit in Settings::spm_flag. Hosts reach only those that a
+/// table mode turns on, see below; the others serve callers that set kExplicitMode.
 namespace Stage {
 enum Bit : int {
     kLooseTables = 4,       // table tests ask for less, and frames count as tables

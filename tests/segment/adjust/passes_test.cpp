@@ -1,13 +1,13 @@
 // The passes that turn pieces into characters, one at a time.
-#include "segment/passes.h"
+#include "segment/adjust/passes.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
+#include "segment/adjust/pitch_cutting.h"
 #include "segment/piece_edit.h"
-#include "segment/pitch_cutting.h"
-#include "text_page.h"
+#include "segment/text_page.h"
 
 namespace nuv {
 namespace {

@@ -5,9 +5,9 @@
 // cell are joined.
 #include <cstdlib>
 
-#include "segment/grouping.h"
-#include "segment/passes.h"
-#include "segment/pitch_cutting.h"
+#include "segment/adjust/grouping.h"
+#include "segment/adjust/passes.h"
+#include "segment/adjust/pitch_cutting.h"
 
 namespace nuv {
 namespace {

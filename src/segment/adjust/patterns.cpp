@@ -1,7 +1,7 @@
 // Patterns: two ways to cut the same ink, side by side in the line, of which one is selected.
 #include <algorithm>
 
-#include "segment/adjust.h"
+#include "segment/adjust/adjust.h"
 #include "segment/piece_edit.h"
 
 namespace nuv {

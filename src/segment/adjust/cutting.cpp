@@ -1,4 +1,4 @@
-#include "segment/cutting.h"
+#include "segment/adjust/cutting.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 // Forms with one box to a character: slant, rules, and the characters' width and pitch.
-#include "segment/frame_rules.h"
+#include "segment/adjust/frame_rules.h"
 
 #include <gtest/gtest.h>
 
-#include "segment/adjust.h"
+#include "segment/adjust/adjust.h"
 #include "segment/piece_edit.h"
-#include "text_page.h"
+#include "segment/text_page.h"
 
 namespace nuv {
 namespace {

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "segment/frame_rules.h"
+#include "segment/adjust/frame_rules.h"
 
 namespace nuv {
 namespace {

@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <bit>
 
-#include "segment/passes.h"
+#include "segment/adjust/passes.h"
+#include "segment/adjust/slanting_rule.h"
 #include "segment/piece_edit.h"
-#include "segment/slanting_rule.h"
 
 namespace nuv {
 namespace {

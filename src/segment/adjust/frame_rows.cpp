@@ -4,9 +4,9 @@
 #include <bit>
 #include <cstdlib>
 
-#include "segment/frame_rules.h"
+#include "segment/adjust/frame_rules.h"
+#include "segment/adjust/slanting_rule.h"
 #include "segment/piece_edit.h"
-#include "segment/slanting_rule.h"
 
 namespace nuv {
 namespace {

@@ -1,9 +1,9 @@
 // Two ways to cut the same ink: selecting one, and deleting pieces of them.
 #include <gtest/gtest.h>
 
-#include "segment/adjust.h"
+#include "segment/adjust/adjust.h"
 #include "segment/piece_edit.h"
-#include "text_page.h"
+#include "segment/text_page.h"
 
 namespace nuv {
 namespace {

@@ -2,8 +2,8 @@
 // Pieces that stand above each other become one, the others are sorted in.
 #include <algorithm>
 
-#include "segment/adjust.h"
-#include "segment/passes.h"
+#include "segment/adjust/adjust.h"
+#include "segment/adjust/passes.h"
 #include "segment/piece_edit.h"
 
 namespace nuv {

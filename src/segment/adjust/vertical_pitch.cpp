@@ -3,9 +3,9 @@
 // Like that for horizontal text it expects the next character to end one pitch behind the one
 // before it. A group that is too long is a character when it is hardly longer than one; a very wide
 // piece in it is cut into equal parts, or else just once, where the next character should end.
-#include "segment/cutting.h"
-#include "segment/pitch_cutting.h"
-#include "segment/run_walk.h"
+#include "segment/adjust/cutting.h"
+#include "segment/adjust/pitch_cutting.h"
+#include "segment/adjust/run_walk.h"
 
 namespace nuv {
 namespace {

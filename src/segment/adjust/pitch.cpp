@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "segment/adjust.h"
-#include "segment/histogram.h"
-#include "segment/passes.h"
+#include "segment/adjust/adjust.h"
+#include "segment/adjust/histogram.h"
+#include "segment/adjust/passes.h"
 
 namespace nuv {
 

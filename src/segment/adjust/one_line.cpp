@@ -2,7 +2,7 @@
 // is the band of the rectangle that holds black.
 #include <algorithm>
 
-#include "segment/adjust.h"
+#include "segment/adjust/adjust.h"
 #include "segment/piece_edit.h"
 #include "segment/strips.h"
 

@@ -4,10 +4,10 @@
 // it does. When it reaches too far the group may still do as a character, or as one without its
 // last piece; a very wide last piece is cut into equal parts where its length, or that of the
 // stretch since the last character, is a whole number of pitches.
-#include "segment/pitch_cutting.h"
+#include "segment/adjust/pitch_cutting.h"
 
-#include "segment/cutting.h"
-#include "segment/run_walk.h"
+#include "segment/adjust/cutting.h"
+#include "segment/adjust/run_walk.h"
 
 namespace nuv {
 namespace {

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "segment/passes.h"
+#include "segment/adjust/passes.h"
 #include "segment/piece_edit.h"
 
 namespace nuv {

@@ -7,8 +7,8 @@
 #include <cstdlib>
 #include <list>
 
-#include "segment/frame_rules.h"
-#include "segment/slanting_rule.h"
+#include "segment/adjust/frame_rules.h"
+#include "segment/adjust/slanting_rule.h"
 
 namespace nuv {
 namespace {

@@ -2,9 +2,9 @@
 //
 // Trimmed frames change the pieces so much that everything is done once more, without ruby and
 // frames.
-#include "segment/adjust.h"
+#include "segment/adjust/adjust.h"
 
-#include "segment/passes.h"
+#include "segment/adjust/passes.h"
 #include "segment/piece_edit.h"
 
 namespace nuv {

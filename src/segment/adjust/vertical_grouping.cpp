@@ -5,11 +5,11 @@
 // joined when together they fill a character.
 #include <cstdlib>
 
-#include "segment/cutting.h"
-#include "segment/grouping.h"
-#include "segment/passes.h"
-#include "segment/pitch_cutting.h"
-#include "segment/run_walk.h"
+#include "segment/adjust/cutting.h"
+#include "segment/adjust/grouping.h"
+#include "segment/adjust/passes.h"
+#include "segment/adjust/pitch_cutting.h"
+#include "segment/adjust/run_walk.h"
 
 namespace nuv {
 namespace {

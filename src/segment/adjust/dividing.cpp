@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <array>
 
-#include "segment/passes.h"
+#include "segment/adjust/passes.h"
 #include "segment/piece_edit.h"
 
 namespace nuv {

@@ -6,8 +6,8 @@
 // at its end leaves the choice between the whole and the mark with the rest.
 #include <algorithm>
 
-#include "segment/adjust.h"
-#include "segment/passes.h"
+#include "segment/adjust/adjust.h"
+#include "segment/adjust/passes.h"
 #include "segment/piece_edit.h"
 
 namespace nuv {

@@ -3,9 +3,9 @@
 // end.
 #include <algorithm>
 
-#include "segment/adjust.h"
-#include "segment/frame_rules.h"
-#include "segment/histogram.h"
+#include "segment/adjust/adjust.h"
+#include "segment/adjust/frame_rules.h"
+#include "segment/adjust/histogram.h"
 
 namespace nuv {
 namespace {

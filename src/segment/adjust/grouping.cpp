@@ -1,10 +1,10 @@
 // Grouping the pieces of a line into characters: by their sizes pieces are whole characters, parts
 // of one, or several; small fragments are joined at once. Between whole characters, the passes that
 // step along the line by its pitch decide.
-#include "segment/grouping.h"
+#include "segment/adjust/grouping.h"
 
-#include "segment/passes.h"
-#include "segment/pitch_cutting.h"
+#include "segment/adjust/passes.h"
+#include "segment/adjust/pitch_cutting.h"
 
 namespace nuv {
 

@@ -1,5 +1,5 @@
 // Lines from the page to adjusted characters.
-#include "segment/adjust.h"
+#include "segment/adjust/adjust.h"
 
 #include <gtest/gtest.h>
 
@@ -7,9 +7,9 @@
 #include <array>
 #include <string>
 
-#include "segment/frame_rules.h"
+#include "segment/adjust/frame_rules.h"
 #include "segment/piece_edit.h"
-#include "text_page.h"
+#include "segment/text_page.h"
 
 namespace nuv {
 namespace {

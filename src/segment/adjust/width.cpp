@@ -2,9 +2,9 @@
 // the line's largest piece; the fullest class of sizes tells the width.
 #include <algorithm>
 
-#include "segment/adjust.h"
-#include "segment/histogram.h"
-#include "segment/passes.h"
+#include "segment/adjust/adjust.h"
+#include "segment/adjust/histogram.h"
+#include "segment/adjust/passes.h"
 
 namespace nuv {
 

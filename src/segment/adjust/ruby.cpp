@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "segment/passes.h"
+#include "segment/adjust/passes.h"
 #include "segment/piece_edit.h"
 
 namespace nuv {
