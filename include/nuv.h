@@ -45,7 +45,8 @@ enum NuvResult {
     NUV_DIR_UNDECIDED = 103,   /* no page direction could be found */
     NUV_WARN_LANGUAGE = 1001,  /* languages refused in part, or none for recognition */
     NUV_WARN_SUBOPTION = 1002, /* sub-option refused, nothing changed */
-    NUV_WARN_NO_TEXT = 1003,   /* text output closed without a page */
+    NUV_WARN_NO_TEXT = 1003,   /* text output closed without a page; also: of a page stored as text
+                                  alone, some blocks could not be read */
 
     NUV_ERR_FAILED = -1, /* also: no direction plug-in is loaded */
     NUV_ERR_DESKEW = -3,
@@ -391,9 +392,11 @@ NUV_API int NUVC_PDFpassword(const char* password, uintptr_t w2, uintptr_t w3, u
  * A page without resolution counts as 96 dpi, and is neither recognised nor corrected. So is one
  * over 200 inches. Where recognition or the analysis fails, a page image is stored without text,
  * and the call answers 0 all the same. To know, read the blocks' state (byte 38) in the analysis
- * record of NUVD_spcreateDAOF, or set NUV_SUB_EXTRA_TEXT_FILE and see whether that file grows. Nor
- * do these calls tell that a skew was not decided (warnings 101 and 102): such a page is stored as
- * it lies. A writer's failure also closes the output.
+ * record of NUVD_spcreateDAOF, or set NUV_SUB_EXTRA_TEXT_FILE and see whether that file grows.
+ * Where nothing but the text is stored (text output, NUV_PAGE_TEXT), the call fails, or answers
+ * NUV_WARN_NO_TEXT when the engine failed on some blocks: the others are stored. No call tells that
+ * a skew was not decided (warnings 101 and 102): such a page is stored as it lies. A writer's
+ * failure also closes the output.
  *
  * These calls write into the caller's pixels (never into its record):
  *   - text output with NUV_FOCUS_BINARISE alone: gray and colour pages become 1-bit rows;

@@ -117,7 +117,8 @@ int add_jpeg(const JpegSource& source) {
         return result != 0 ? result : NUVC_spmake(&page.record, nullptr);
     }
     const int result = guarded(kNoMemory, [&] { return KZ_makeJPEGnuv(source); });
-    return result < 0 ? KZ_errorproc(result, state) : 0;
+    if (result < 0) return KZ_errorproc(result, state);
+    return result == kWarnNoText ? result : 0;
 }
 
 }  // namespace nuv

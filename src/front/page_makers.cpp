@@ -1,7 +1,8 @@
 // Pages of type 0 (page image with an invisible text layer) and type 1 (text only).
 //
 // A page that can't be analysed or recognised is still worth storing as an image, so type 0 drops
-// the text layer and goes on. Type 1 has nothing else to store and fails.
+// the text layer and goes on. Type 1 has nothing else to store: it fails, or warns when only some
+// blocks can't be read.
 #include "front/page_makers.h"
 
 #include <cstring>
@@ -115,13 +116,14 @@ int KZ_spmakeTYPE1(const TBM& image, const AreaRect* area, uint8_t* buffer, uint
     PageImage work;
     int result = KZ_spbinaDAOF(image, &work, area, record, room,
                                reserved_output ? 0 : mode[kModeProcessing], nullptr);
+    int lost_blocks = 0;
     if (result == 0 && !(language & kNoOcr))
-        result = KZ_spmakeOCROF(record, room, work.record, language);
+        result = KZ_spmakeOCROF(record, room, work.record, language, &lost_blocks);
     if (result != 0) return result;
 
     set_nuvpage_entry(buffer, 0, kEntryOcrRecord, kObjectDaof, kTextRecordOffset);
     finish_nuvpage(buffer, kTextRecordOffset + get_u32(record));
-    return 0;
+    return lost_blocks > 0 ? kWarnNoText : 0;
 }
 
 int build_page(int page_type, const TBM& image, const AreaRect* area, uint8_t* buffer,

@@ -16,7 +16,7 @@ namespace nuv {
 /// Page image and text layer.
 int KZ_spmakeTYPE0(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
                    uint32_t language, const ModeTable& mode);
-/// Text only: one analysis record.
+/// Text only: one analysis record. Warning 1003 when the text of some blocks is missing.
 int KZ_spmakeTYPE1(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
                    uint32_t language, const ModeTable& mode);
 int KZ_spmakeTYPE2(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,

@@ -105,13 +105,13 @@ int KZ_spmake(const TBM& image, const AreaRect* area, uint32_t page_type, uint32
     const ByteBlock buffer = new_bytes(size);
     if (!buffer) return kNoPageBuffer;
     const uint32_t capacity = static_cast<uint32_t>(size);
-    int result = build_page(type, image, area, buffer.get(), capacity, language, nuvcv2_mode);
-    if (result != 0) return result;
-    result = KZ_nuvpageproc(buffer.get(), capacity);
+    const int made = build_page(type, image, area, buffer.get(), capacity, language, nuvcv2_mode);
+    if (made != 0 && made != kWarnNoText) return made;
+    const int result = KZ_nuvpageproc(buffer.get(), capacity);
     // A page that wasn't written may be tried again from the same pixels.
     if (result < 0 && type == 0 && type0_exchanges_colours(image, nuvcv2_mode))
         KRJlib_swap8x3img(image);
-    return result;
+    return result != 0 ? result : made;
 }
 
 }  // namespace nuv
@@ -125,5 +125,5 @@ int NUVC_spmake(const TBM* image, const AreaRect* area) {
     const uint32_t processing = nuvcv2_mode[kModeProcessing];
     const int result = guarded(kNoMemory, [&] { return make_page(*image, area); });
     nuvcv2_mode[kModeProcessing] = processing;
-    return result > 0 ? 0 : result;
+    return result < 0 || result == kWarnNoText ? result : 0;
 }

@@ -133,7 +133,8 @@ bool CheckCconv_OCRREC(uint8_t* text, uint16_t language) {
     return true;
 }
 
-int addOCROF_ASIAN(uint8_t* record, uint32_t capacity, const OcrImage& image, uint16_t language) {
+int addOCROF_ASIAN(uint8_t* record, uint32_t capacity, const OcrImage& image, uint16_t language,
+                   int* lost) {
     if (language == 0) return 0;
     const AsianEngine& engine = asian_engine();
     const NuvPageImage page{image.data, image.bytes_per_line, image.width, image.height,
@@ -145,7 +146,10 @@ int addOCROF_ASIAN(uint8_t* record, uint32_t capacity, const OcrImage& image, ui
         if (!for_engine(entry, language)) continue;
         if (entry_kind(entry) == kBlockOtherText) set_entry_direction(entry, kTextHorizontal);
         NewItem item(record, capacity, entry);
-        if (!item.fits()) break;
+        if (!item.fits()) {
+            ++*lost;
+            break;
+        }
 
         const NuvBlockRect block = block_rect(entry);
         NuvAsianOutput output;
@@ -160,6 +164,7 @@ int addOCROF_ASIAN(uint8_t* record, uint32_t capacity, const OcrImage& image, ui
             set_entry_direction(entry, kTextHorizontal);
             done = recognise();
         }
+        *lost += !done;
         if (done && CheckCconv_OCRREC(item.text(), language))
             item.finish(output.written);
         else
@@ -228,7 +233,8 @@ void to_page(uint8_t* text, const View& view, uint32_t block_y) {
     if (view.window) put_u16(text + 12, block_y);
 }
 
-int addOCROF_EURO(uint8_t* record, uint32_t capacity, const OcrImage& page, uint16_t language) {
+int addOCROF_EURO(uint8_t* record, uint32_t capacity, const OcrImage& page, uint16_t language,
+                  int* lost) {
     if (language == 0) return 0;
     const EuropeanEngine& engine = european_engine();
     if (const int failed = init_xocr()) return failed;
@@ -271,13 +277,14 @@ int addOCROF_EURO(uint8_t* record, uint32_t capacity, const OcrImage& page, uint
         const View view = view_of(block);
         const uint32_t room = item.room();
         NuvEuropeanOutput output{0, item.text() + kSizeWord, room, 0, 0};
-        const bool read =
-            engine.recognise_area(&view.image, &view.block, &output, 1) == 0 && output.count > 0;
+        const int answer = engine.recognise_area(&view.image, &view.block, &output, 1);
+        const bool read = answer == 0 && output.count > 0;
         if (read && output.written > room) result = kBufferTooSmall;
         if (read && item.sound(output.written)) {
             to_page(item.text(), view, static_cast<uint32_t>(block.y));
             item.finish(output.written);
         } else {
+            *lost += answer != 0 || read;
             item.fail();
         }
     }
@@ -286,12 +293,12 @@ int addOCROF_EURO(uint8_t* record, uint32_t capacity, const OcrImage& page, uint
     return result;
 }
 
-int recognise(uint8_t* record, uint32_t capacity, const OcrImage& image) {
+int recognise(uint8_t* record, uint32_t capacity, const OcrImage& image, int* lost) {
     capacity &= ~3u;  // all that a record holds begins and ends on 4 bytes
     const OcrLangSettings& languages = KZ_OCRgetinfo();
-    int result = addOCROF_EURO(record, capacity, image, languages.euro_group);
+    int result = addOCROF_EURO(record, capacity, image, languages.euro_group, lost);
     if (result < 0) return result;
-    result = addOCROF_ASIAN(record, capacity, image, languages.asian_code);
+    result = addOCROF_ASIAN(record, capacity, image, languages.asian_code, lost);
     if (result >= 0 && recognised_record) recognised_record(record);
     return result;
 }
@@ -304,15 +311,20 @@ int KZ_makeOCROF(uint8_t* record, uint32_t capacity, const OcrImage& image, uint
     if (language & kNoOcr) return 0;
     if (daof_used(record) >= capacity) return kBufferTooSmall;
     if (daof_entry_count(record) == 0) return -1;
-    return recognise(record, capacity, image);
+    int lost = 0;
+    return recognise(record, capacity, image, &lost);
 }
 
-int KZ_spmakeOCROF(uint8_t* record, uint32_t capacity, const TBM& work, uint32_t language) {
+int KZ_spmakeOCROF(uint8_t* record, uint32_t capacity, const TBM& work, uint32_t language,
+                   int* lost_blocks) {
+    int lost = 0;
+    if (!lost_blocks) lost_blocks = &lost;
+    *lost_blocks = 0;
     if (language & kNoOcr) return 0;
     if (work.type != kTypeBilevel || work.x_res != work.y_res) return kNotBilevel;
     if (daof_used(record) >= capacity) return kBufferTooSmall;
     if (daof_entry_count(record) == 0) return kNoBlocks;
-    return recognise(record, capacity, ocr_image(work));
+    return recognise(record, capacity, ocr_image(work), lost_blocks);
 }
 
 }  // namespace nuv

@@ -16,7 +16,10 @@ inline constexpr uint32_t kNoOcr = 0x80000000;
 /// -106, -105 or -100 when an engine doesn't start.
 int KZ_makeOCROF(uint8_t* record, uint32_t capacity, const OcrImage& image, uint32_t language);
 /// The same for a page image. -113 unless it is 1-bit with equal resolutions, -114 without blocks.
-int KZ_spmakeOCROF(uint8_t* record, uint32_t capacity, const TBM& work, uint32_t language);
+/// `lost_blocks`, when given, counts the blocks whose text an engine failed to deliver; one that
+/// holds no text is not among them.
+int KZ_spmakeOCROF(uint8_t* record, uint32_t capacity, const TBM& work, uint32_t language,
+                   int* lost_blocks = nullptr);
 
 /// Called with each record that was recognised, when set.
 extern void (*recognised_record)(const uint8_t* record);

@@ -163,6 +163,30 @@ TEST_F(RecognitionRoad, TextIsReadAsItLiesWhenTheDirectionStaysUnknown) {
     detector->answer = 0;
 }
 
+// Where nothing but the text is stored, its loss is told.
+TEST_F(RecognitionRoad, LostTextIsToldWhereNothingElseIsStored) {
+    const Plugin european("european");
+    LetterPage page = two_paragraphs();
+    const TBM image = page.gray();
+    const struct {
+        const char* name;
+        uint32_t type;
+        int lost;
+    } cases[] = {{"page.txt", NUV_PAGE_IMAGE, NUV_WARN_NO_TEXT},
+                 {"page.pdf", NUV_PAGE_TEXT, NUV_WARN_NO_TEXT},
+                 {"page.pdf", NUV_PAGE_IMAGE, 0}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.name) + std::to_string(c.type));
+        ASSERT_EQ(NUVC_modeset(c.type, NUV_LANG_ENGLISH), 0);
+        ASSERT_EQ(NUVC_exopen(path(c.name).c_str(), NUV_OPT_OCR, 0), 0);
+        EXPECT_EQ(NUVC_spmake(&image, nullptr), 0);
+        european->answer = 1;
+        EXPECT_EQ(NUVC_spmake(&image, nullptr), c.lost);
+        european->answer = 0;
+        EXPECT_EQ(NUVC_close(), 0);
+    }
+}
+
 // The page itself loses nothing by it.
 TEST_F(RecognitionRoad, AnExtraTextFileThatFailsIsReportedOnce) {
     const Plugin european("european");
