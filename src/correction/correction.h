@@ -15,9 +15,11 @@ int KZ_PPROCclose();
 /// Turns and straightens a page into a new image (destination->data from malloc; null on failure).
 int KZ_TBMcorrect(const TBM* source, TBM* destination, double skew, int direction, int smooth);
 /// Skew and direction of a clean 1-bit page, each unless null. `skew` brings an earlier
-/// measurement, and the smaller of the two counts. To find the direction the page is straightened,
-/// in place or in a copy.
-int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place);
+/// measurement, and the smaller of the two counts. When neither could be had, the page before it
+/// was cleaned may tell, if given. To find the direction the page is straightened, in place or in a
+/// copy.
+int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place,
+              const TBM* uncleaned = nullptr);
 
 // Flags of KZ_TBMDocDetect.
 inline constexpr uint32_t kDropSmallSkew = 1;  // below 0.1 degree

@@ -2,10 +2,15 @@
 //
 // Both are read off a clean page: only text blocks, each binarised by its own threshold, all else
 // white. The skew is measured twice, before and after that cleaning, and the smaller measurement
-// counts. The direction plug-in then sees the page straightened.
+// counts. A few words in columns, as on an invoice without its rules, can mislead the measurement
+// or be too little for it. So the lines of the clean page have the last word: they can confirm the
+// first measurement where the second failed, and show that a page lies level after all. The
+// direction plug-in then sees the page straightened.
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <vector>
 
 #include "common/results.h"
 #include "correction/correction.h"
@@ -58,6 +63,55 @@ bool contradict(double a, double b) {
     return std::fabs(a) > kClearSkew && std::fabs(b) > kClearSkew && (a < 0) != (b < 0);
 }
 
+/// How sharply lines of text and the white between them alternate when the page is read along lines
+/// of this skew.
+double line_contrast(const TBM& page, double skew) {
+    std::vector<int> black(static_cast<size_t>(page.height));
+    const double slope = std::tan(skew);
+    for (int y = 0; y < page.height; y++) {
+        const uint8_t* row = pixels(page) + int64_t{y} * page.bytes_per_line;
+        for (int b = 0; b < page.width / 8; b++) {
+            if (row[b] == 0) continue;
+            const int64_t line = y - std::lround((8 * b - page.width / 2) * slope);
+            if (line >= 0 && line < page.height) black[line] += std::popcount(row[b]);
+        }
+    }
+    double contrast = 0;
+    for (size_t y = 1; y < black.size(); y++) {
+        const double step = black[y] - black[y - 1];
+        contrast += step * step;
+    }
+    return contrast;
+}
+
+/// Whether the lines of a page clearly have one skew rather than the other.
+bool clearly_lies(const TBM& page, double skew, double other) {
+    constexpr double kClearly = 1.2;
+    return line_contrast(page, skew) > kClearly * line_contrast(page, other);
+}
+
+/// The skew of a clean page. `skew` brings the first measurement.
+int settle_skew(const TBM& page, const TBM* uncleaned, double* skew) {
+    double first = *skew;
+    const int result = GetSkew(page, skew);
+    if (result == 0) {
+        if (first != kFirstFailed && contradict(first, *skew)) {
+            *skew = 0.0;
+            return kSkewNotDecided;
+        }
+        if (std::fabs(first) < std::fabs(*skew)) *skew = first;
+        if (std::fabs(*skew) >= kSmallestSkew && clearly_lies(page, 0.0, *skew)) *skew = 0.0;
+    } else if (result == kSkewNotDecided) {
+        if (first == kFirstFailed && (!uncleaned || GetSkew(*uncleaned, &first) != 0))
+            return result;
+        if (clearly_lies(page, first, 0.0)) {
+            *skew = first;
+            return 0;
+        }
+    }
+    return result;
+}
+
 PageImage new_bilevel_like(const TBM& image) {
     TBM page = image;
     page.type = kTypeBilevel;
@@ -75,20 +129,14 @@ PageImage copy_of(const TBM& page) {
 
 }  // namespace
 
-int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place) {
+int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place,
+              const TBM* uncleaned) {
     int result = 0, warning = 0;
     if (skew) {
-        double second = *skew;
-        result = GetSkew(page, &second);
+        result = settle_skew(page, uncleaned, skew);
         if (result < 0) return result;
         warning = result;
         if (result == kNoTextForSkew) direction = nullptr;
-        if (result == 0 && *skew != kFirstFailed && contradict(*skew, second)) {
-            *skew = 0.0;
-            result = warning = kSkewNotDecided;
-        } else if (std::fabs(second) < std::fabs(*skew)) {
-            *skew = second;
-        }
     }
     if (direction) {
         *direction = kCannotTell;
@@ -146,7 +194,8 @@ int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t
     work.reset();
     source.reset();
 
-    result = DocDetect(page.record, skew, direction, true);
+    result = DocDetect(page.record, skew, direction, true,
+                       image.type == kTypeBilevel ? &image : nullptr);
     if ((flags & kDropSmallSkew) && skew && std::fabs(*skew) < kSmallestSkew) *skew = 0.0;
     return result;
 }

@@ -68,6 +68,11 @@ TEST(Correct, RefusalLeavesNoPixels) {
     EXPECT_EQ(nullptr, out.data);
 }
 
+TBM page_image(TextPage& page) {
+    return {page.data.data(), page.row_bytes, page.width, page.height, 300, 300, kTypeBilevel, 0,
+            nullptr};
+}
+
 // Turned by the rules, the text would come out more askew than it was.
 TEST(Detect, TextAndRulesThatDisagree) {
     TextPage page = text_page(300, -2, false);
@@ -76,9 +81,7 @@ TEST(Detect, TextAndRulesThatDisagree) {
             for (int i = 0; i < 6; i++)
                 page.blacken(x,
                              int(at * page.height - std::tan(kRadian) * (x - page.width / 2)) + i);
-    const TBM image{
-        page.data.data(), page.row_bytes, page.width, page.height, 300, 300, kTypeBilevel, 0,
-        nullptr};
+    const TBM image = page_image(page);
     double skew = 1;
     EXPECT_EQ(KZ_TBMDocDetect(image, nullptr, &skew, 0), 101);
     EXPECT_EQ(skew, 0.0);
@@ -86,20 +89,56 @@ TEST(Detect, TextAndRulesThatDisagree) {
 
 TEST(Detect, MeasurementsThatContradictEachOther) {
     TextPage page = text_page(300, -2, false);
-    const TBM image{
-        page.data.data(), page.row_bytes, page.width, page.height, 300, 300, kTypeBilevel, 0,
-        nullptr};
+    const TBM image = page_image(page);
     double skew = -2 * kRadian;
     EXPECT_EQ(DocDetect(image, &skew, nullptr, true), 101);
     EXPECT_EQ(skew, 0.0);
 }
 
+/// The cells of a table without its rules: too little text to measure, enough to tell whether an
+/// earlier measurement is right.
+TextPage cells(double skew) {
+    TextPage page(300, 1800, 2400);
+    const double cosine = std::cos(skew), sine = std::sin(skew);
+    for (int y = 300; y < 2100; y++) {
+        for (int x = 200; x < 1600; x++) {
+            const double along = x * cosine + y * sine, across = y * cosine - x * sine;
+            if (std::fmod(along, 420) < 84 && std::fmod(across, 180) < 60 &&
+                text_ink(300, along, across))
+                page.blacken(x, y);
+        }
+    }
+    return page;
+}
+
+TEST(Detect, SparseTextHasTheLastWord) {
+    constexpr double kFirstFailed = 10.0;
+    const struct {
+        double skew, first, found;  // in degrees
+        int result;
+    } cases[] = {{3, 3, 3, 0}, {3, -3, 0, 101}, {3, 8, 0, 101}, {0, 3, 0, 101}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.first);
+        TextPage page = cells(c.skew * kRadian);
+        double skew = c.first * kRadian;
+        EXPECT_EQ(DocDetect(page_image(page), &skew, nullptr, true), c.result);
+        EXPECT_NEAR(skew, c.found * kRadian, 1e-9);
+    }
+
+    // Where both measurements failed, the page as it was may tell.
+    TextPage page = cells(3 * kRadian), uncleaned = text_page(300, -3, false);
+    const TBM before = page_image(uncleaned);
+    double skew = kFirstFailed;
+    EXPECT_EQ(DocDetect(page_image(page), &skew, nullptr, true), 101);
+    skew = kFirstFailed;
+    EXPECT_EQ(DocDetect(page_image(page), &skew, nullptr, true, &before), 0);
+    EXPECT_NEAR(skew, 3 * kRadian, 0.002);
+}
+
 TEST(Detect, ACopyIsStraightenedWhenThePageIsToStay) {
     TextPage page = text_page(300, -2, false);
     const std::vector<uint8_t> before = page.data;
-    const TBM image{
-        page.data.data(), page.row_bytes, page.width, page.height, 300, 300, kTypeBilevel, 0,
-        nullptr};
+    const TBM image = page_image(page);
     for (const bool in_place : {false, true}) {
         double skew = 3;
         int32_t direction;
