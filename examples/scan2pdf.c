@@ -15,7 +15,7 @@ static const char kUsage[] =
     "usage: scan2pdf [options] OUTPUT PAGE...\n"
     "  OUTPUT  .pdf, .txt, or .nuv for a page container\n"
     "  PAGE    binary PBM, PGM or PPM, or JPEG\n"
-    "  -t TYPE image (default), text, compact or layers: what is stored of a page\n"
+    "  -t TYPE image (default), text (needs -l), compact or layers: what is stored of a page\n"
     "  -l LANG recognise text; needs the recognition plug-in. One or more, as in en,de,fr:\n"
     "          en ja ko zh zh-tw, fr de it es pt nl da sv no fi is ca gl eu, pl cs hu sk hr,\n"
     "          et lv lt, ru, el, tr\n"
@@ -100,12 +100,15 @@ static struct name find_languages(char* list) {
 
 static const char* result_text(int code) {
     switch (code) {
+        case NUV_SKEW_UNDECIDED:
+        case NUV_SKEW_NO_TEXT:
+            return "no skew could be measured, the page stays as it lies";
         case NUV_WARN_LANGUAGE:
             return "no text recognition for these languages";
         case NUV_WARN_SUBOPTION:
             return "setting refused";
         case NUV_WARN_NO_TEXT:
-            return "no text was written";
+            return "text is missing";
         case NUV_ERR_MEMORY:
         case NUV_ERR_PAGE_MEMORY:
         case NUV_ERR_W_MEMORY:
@@ -148,6 +151,32 @@ static int load_plugin(const char* path) {
     if (dlopen(path, RTLD_NOW | RTLD_LOCAL)) return 1;
     fprintf(stderr, "scan2pdf: %s\n", dlerror());
     return 0;
+}
+
+/* Names the plug-ins that an output needs. The library finds them by these names, which are their
+ * SONAMEs. */
+static void name_plugins(const struct name* language, uint32_t options) {
+    const uint32_t asian =
+        language->value & (NUV_LANG_JAPANESE | NUV_LANG_CHINESE | NUV_LANG_KOREAN);
+    const int traditional = (language->value2 & NUV_TRADITIONAL_CHINESE) != 0;
+    const char *reads = "", *turns = "";
+    switch (asian) {
+        case NUV_LANG_JAPANESE:
+            reads = " Pelorix.Kestrin.ocrjpn";
+            break;
+        case NUV_LANG_CHINESE:
+            reads = traditional ? " Pelorix.Kestrin.ocrcht" : " Pelorix.Kestrin.ocrchs";
+            turns = traditional ? "ct" : "cn";
+            break;
+        case NUV_LANG_KOREAN:
+            reads = " Pelorix.Kestrin.ocrkor";
+            turns = "kr";
+            break;
+    }
+    fprintf(stderr, "scan2pdf: these are needed, each by -p:%s%s", reads,
+            language->value != asian ? " Pelorix.Kestrin.xocr" : "");
+    if (options & NUV_OPT_ROTATE) fprintf(stderr, " Pelorix.Kestrin.dirfind20%s", turns);
+    fputc('\n', stderr);
 }
 
 /* ---- Page files ------------------------------------------------------------------------------ */
@@ -210,7 +239,7 @@ static int read_pnm(FILE* file, char format, TBM* image) {
 }
 
 /* Reads one page file and hands the page to the open output. */
-static int add_page(const char* path, int resolution) {
+static int add_page(const char* path, int resolution, int straighten) {
     FILE* file = fopen(path, "rb");
     if (!file) {
         perror(path);
@@ -230,6 +259,11 @@ static int add_page(const char* path, int resolution) {
     if (!read) return 0;
 
     if (image.x_res == 0 && image.y_res == 0) image.x_res = image.y_res = resolution;
+    if (straighten) { /* the page call does not tell when it can't */
+        double skew;
+        int measured = NUVD_spdetect(&image, NULL, &skew);
+        if (measured > 0) check(measured, path);
+    }
     int done = check(NUVC_spmake(&image, NULL), path);
     if (is_jpeg)
         NUVF_spfreeimage(&image);
@@ -297,6 +331,10 @@ int main(int argc, char** argv) {
         fputs(kUsage, stderr);
         return 2;
     }
+    if (type.value == NUV_PAGE_TEXT && !(options & NUV_OPT_OCR)) {
+        fputs("scan2pdf: -t text stores nothing but recognised text: it needs -l\n", stderr);
+        return 2;
+    }
     const char* output = argv[optind++];
 
     if (!check(NUVC_exmodeset(type.value, language.value, language.value2), "mode")) return 1;
@@ -304,13 +342,16 @@ int main(int argc, char** argv) {
     if (all_tables) check(NUVC_submodeset(NUV_SUB_LAYOUT, &layout), "tables");
     /* The second pass finds light text on dark grounds, too, which a compact page keeps sharp. */
     int opened = NUVC_exopen(output, options | NUV_OPT_TEXT_UTF8, NUV_FOCUS_SECOND_PASS);
-    if (!check(opened, output)) return 1;
+    if (!check(opened, output)) {
+        if (opened == NUV_ERR_PLUGIN) name_plugins(&language, options);
+        return 1;
+    }
 
     FILE* text = options & NUV_OPT_OCR && opened == NUV_OK ? watch_text() : NULL;
     int done = 1;
     for (; done && optind < argc; optind++) {
         long before = text_size(text);
-        done = add_page(argv[optind], resolution);
+        done = add_page(argv[optind], resolution, options & NUV_OPT_DESKEW);
         if (done && text && text_size(text) == before)
             fprintf(stderr, "scan2pdf: %s: no text was found\n", argv[optind]);
     }

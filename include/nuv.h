@@ -174,7 +174,8 @@ enum NuvPageType {
 };
 
 /* First language word. One of Japanese, Chinese and Korean, which English may join; or English and
- * further European languages of one region. 0: no recognition. */
+ * further European languages of one region. 0: no recognition. English beside an East Asian
+ * language needs the plug-ins of both. */
 enum NuvLanguage {
     NUV_LANG_JAPANESE = 1 << 0,
     NUV_LANG_ENGLISH = 1 << 1,
@@ -414,8 +415,10 @@ NUV_API int NUVC_exmake(const ExMakeImage* image);
 NUV_API int NUVC_spmake(const TBM* image, const AreaRect* area);
 
 /* All pages of a container file (name ending in .nuv), copied as they are; or one page from a JPEG
- * file, whose bytes are stored unchanged in a page image that needs no correction. Memory mode
- * reads no container files and answers 0. */
+ * file, whose bytes are stored unchanged in a page image that needs no correction. A JPEG that
+ * doesn't tell its resolution is stored without text: for its text, read it with NUVF_spJPEGdecode,
+ * set the resolution and give it to NUVC_spmake. Memory mode reads no container files and answers
+ * 0. */
 NUV_API int NUVC_addimage(const char* path);
 
 /* The same from JPEG data in memory. */

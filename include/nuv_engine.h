@@ -75,9 +75,13 @@ typedef int (*NuvDirectionEntry)(const NuvPageImage* page, int32_t* direction);
  *                          (Greek), -9 (Turkish). They have no typographic quotes: give straight
  *                          ones. A code without a character is left out of texts.
  *
- * A space between words is a character, too, and its box fills the gap. Always give the size: text
- * is placed by it, and with 0 only half of the words are found where they stand. Other bytes are
- * the engine's own. A record that claims more than the bytes written counts as not recognised.
+ * A space between words is a character, too, and its box fills the gap. Each East Asian character is
+ * placed by its own box: an engine that knows only the box of a line must share it out among them.
+ *
+ * Always give the size: text is placed by it, and with 0 only half of the words are found where they
+ * stand. It is the size of the type, as a typesetter names it, not the height of the ink. Other
+ * bytes are the engine's own. A record that claims more than the bytes written counts as not
+ * recognised.
  *
  * Blocks end where their ink ends. An engine that wants white around its text must add it: 16
  * pixels on each side make the difference for the cells of a table. */
@@ -93,7 +97,8 @@ typedef int (*NuvDirectionEntry)(const NuvPageImage* page, int32_t* direction);
  * Called in this order, each name with its prefix; 0 means done:
  *   at open    int dic_init_base(void)                 31602: out of memory
  *              int dic_read_base(const char *path)
- *   per page   int init(const NuvPageImage *page)      31602; 31699: output full
+ *   per page   int init(const NuvPageImage *page)      31602; 31699: output full. The image is
+ *                                                      lent until term
  *              int recognition(...)                    for each text block, see below
  *              int term(void)
  *   at close   int dic_term(void) */
