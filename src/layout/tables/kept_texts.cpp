@@ -7,15 +7,32 @@
 
 #include "layout/nodes/geometry.h"
 #include "layout/tables/grid.h"
+#include "layout/trace/block_ink.h"
 
 namespace nuv::layout {
 namespace {
+
+/// Whether a thin piece is a letter of a word, such as l or 1: it stands free, right beside a wider
+/// one. Pieces of the ruling go on in others, or stand farther off.
+bool is_thin_letter(const RectBlock* piece, const RectBlock* cell) {
+    const Settings& s = settings;
+    if (piece->height <= s.VSPOINTI || piece->height > s.VSFONT ||
+        !block_around_clean(s.reduce_image.rows, piece))
+        return false;
+    for (const RectBlock* t = cell->text_head; t != nullptr; t = t->next)
+        if (t->width > s.HSPOINTI && kRows.overlap(*t, *piece) > kHalf &&
+            kColumns.distance(*t, *piece) <= s.HSPOINTI)
+            return true;
+    return false;
+}
 
 template <class Visit>
 void each_text(const RectBlock* table, Visit visit) {
     for (const RectBlock* cell = table->nt_head; cell != nullptr; cell = cell->next)
         for (RectBlock* text = cell->text_head; text != nullptr; text = text->next)
-            if (text->width > settings.HSPOINTI && text->height >= settings.VSPOINTI) visit(text);
+            if ((text->width > settings.HSPOINTI && text->height >= settings.VSPOINTI) ||
+                is_thin_letter(text, cell))
+                visit(text);
 }
 
 int count_texts(const RectBlock* table) {

@@ -282,7 +282,9 @@ TEST(Grid, TextOnABorderGoesWhereItsMiddleLies) {
     RectBlock* part = grid.add(1, 1, 2, 1);
     part->white_head->y1 = 50;
     cell_append_cc(1, new_text(rect(120, 49, 160, 70)), part);
-    cell_append_cc(1, new_text(rect(20, 49, 60, 50)), part);  // a rest of the ruling
+    cell_append_cc(1, new_text(rect(117, 50, 118, 60)), part);  // a thin letter before it
+    cell_append_cc(1, new_text(rect(20, 49, 60, 50)), part);    // a rest of the ruling
+    cell_append_cc(1, new_text(rect(104, 50, 105, 60)), part);  // another one, upright
     append_node(grid.form.table->nontexts(), part);
     KeptTexts texts(grid.form.table);
     grid.start();
@@ -291,7 +293,7 @@ TEST(Grid, TextOnABorderGoesWhereItsMiddleLies) {
     EXPECT_EQ(part->text_count, 0);
     texts.return_lost(grid.form);
     EXPECT_EQ(part->text_count, 0);
-    EXPECT_EQ(grid.form.matrix.at(1, 2).parts->text_count, 1);
+    EXPECT_EQ(grid.form.matrix.at(1, 2).parts->text_count, 2);
 }
 
 // On the map a thin digit may fall into pieces as small as dots.
