@@ -2,9 +2,9 @@
 //
 // A long rule sets the parts of a page apart like a fence: text on one side doesn't run on on the
 // other. So the page is first cut along its long rules, and along pictures so long and thin that
-// they look like one. Every record then gets a leaf below the area that holds its centre. A frame
-// laid out like a page of its own is cut along its own rules in the same way; the text of tables
-// and simpler frames stays together.
+// they look like one. A headline that stands alone over columns cuts it, too. Every record then
+// gets a leaf below the area that holds its centre. A frame laid out like a page of its own is cut
+// along its own rules in the same way; the text of tables and simpler frames stays together.
 #include <algorithm>
 
 #include "layout/nodes/geometry.h"
@@ -95,21 +95,18 @@ bool isSolidInBigNews(const Leaf& area, const Leaf& rule) {
            ocrIsSameXY(area, rule, 1 - along, 50, Base::kSecond);
 }
 
-/// Cuts the area before the rule. The last piece: the area itself when the rule runs along its
+/// Cuts the area before `first`. The last piece: the area itself when `first` to `last` reach its
 /// edge.
-Leaf* splitBigNews(Leaf* area, const Leaf& rule) {
+Leaf* splitBigNews(Leaf* area, const Axis& across, int first, int last) {
     constexpr int kEdge = 5;
-    const Axis& across = rule.direction == kVertical ? kColumns : kRows;
-    const int16_t cut = rule.*across.first;
-    if (cut <= area->*across.first + kEdge || rule.*across.last >= area->*across.last - kEdge)
-        return area;
+    if (first <= area->*across.first + kEdge || last >= area->*across.last - kEdge) return area;
 
     Leaf* rest = order_run->new_leaf();
     copy_rect_erect(*area, *rest);
     rest->leaf_class = area->leaf_class;
     rest->parent = area->parent;
-    rest->*across.first = cut;
-    area->*across.last = static_cast<int16_t>(cut - 1);
+    rest->*across.first = static_cast<int16_t>(first);
+    area->*across.last = static_cast<int16_t>(first - 1);
     rest->set_size();
     area->set_size();
     insert_node_after(area->parent->children(), rest, area);
@@ -121,8 +118,66 @@ void add_areas(Leaf& node, std::span<Leaf> long_rules) {
     add_area(node, LeafClass::kArticleArea);
     for (const Leaf& rule : long_rules) {
         if (rule.record->parent != node.record) continue;
+        const Axis& across = rule.direction == kVertical ? kColumns : kRows;
         for (Leaf* area = node.head; area != nullptr; area = area->next)
-            if (isSolidInBigNews(*area, rule)) area = splitBigNews(area, rule);
+            if (isSolidInBigNews(*area, rule))
+                area = splitBigNews(area, across, rule.*across.first, rule.*across.last);
+    }
+}
+
+// ---- headlines over columns
+
+/// Whether a horizontal title has its rows of the page for itself.
+bool stands_alone(const OrderRecord& title) {
+    if (title.kind != RecordKind::kTitle || title.direction == kVertical) return false;
+    const auto page = order_run->records.subspan(1);
+    return std::none_of(page.begin(), page.end(), [&](const OrderRecord& other) {
+        return &other != &title && other.parent == title.parent &&
+               other.kind != RecordKind::kNoise && kRows.meet(other, title);
+    });
+}
+
+/// Whether two columns flow around a text and meet below it.
+bool is_inset(const OrderRecord& text) {
+    bool left = false, right = false;
+    for (const OrderRecord* t = text.parent->text_head; t != nullptr; t = t->next) {
+        if (t->y0 <= text.y1 || !kColumns.meet(*t, text)) continue;
+        left |= kColumns.middle(*t) < text.x0;
+        right |= kColumns.middle(*t) > text.x1;
+    }
+    return left && right;
+}
+
+/// Whether the next text below a title stands in columns, and the title over several or in the
+/// middle of them. Where the columns flow around an inset, title and inset are read together.
+bool heads_columns(const OrderRecord& title) {
+    const OrderRecord* next = nullptr;
+    for (const OrderRecord* text = title.parent->text_head; text != nullptr; text = text->next)
+        if (text->y0 > title.y1 && (next == nullptr || text->y0 < next->y0)) next = text;
+    if (next == nullptr) return false;
+
+    ErectRect row = *next;
+    bool columns = false;
+    int below = 0;
+    for (const OrderRecord* text = title.parent->text_head; text != nullptr; text = text->next) {
+        if (!kRows.meet(*text, *next)) continue;
+        if (is_inset(*text)) return false;
+        compare_rect_erect(*text, row);
+        columns |= !kColumns.meet(*text, *next);
+        below += kColumns.meet(*text, title);
+    }
+    return columns && (below > 1 ||
+                       std::abs(kColumns.middle(title) - kColumns.middle(row)) <= title.size_value);
+}
+
+/// Gives the headlines that stand alone over columns areas of their own, so that all columns above
+/// are read before and all below after them.
+void cut_at_headlines(Leaf& page) {
+    for (const OrderRecord* title = page.record->text_head; title != nullptr; title = title->next) {
+        if (!stands_alone(*title) || !heads_columns(*title)) continue;
+        for (const int cut : {+title->y0, title->y1 + 1})
+            for (Leaf* area = page.head; area != nullptr; area = area->next)
+                if (kColumns.meet(*area, *title)) area = splitBigNews(area, kRows, cut, cut);
     }
 }
 
@@ -296,10 +351,12 @@ void ocrMakeBigNewsTree(int order_mode) {
     Leaf& root = *order_run->root;
     WorkTable<Leaf> long_rules;
     gather_long_rules(long_rules);
-    if (order_mode == 1)
+    if (order_mode == 1) {
         add_area(root, LeafClass::kFrameArea);
-    else
+    } else {
         add_areas(root, long_rules);
+        cut_at_headlines(root);
+    }
     joinBLKLeaf();
     for (const Leaf* area = root.head; area != nullptr; area = area->next)
         changeTableTextXY(*area);

@@ -88,6 +88,18 @@ TEST_F(PageOrder, AHeadlineIsReadBeforeTheColumnsThatBeginBelowIt) {
     EXPECT_EQ(order(), "hnabcd");
 }
 
+// It stands over the middle one only.
+TEST_F(PageOrder, AHeadlineInTheMiddlePartsTheColumns) {
+    text('a', {100, 650, 100, 929});
+    text('b', {725, 1275, 100, 929});
+    text('c', {1350, 1900, 100, 929});
+    text('h', {800, 1200, 1000, 1029})->kind = kTitle;
+    text('d', {100, 650, 1100, 2079});
+    text('e', {725, 1275, 1100, 2079});
+    text('f', {1350, 1900, 1100, 2079});
+    EXPECT_EQ(order(), "abchdef");
+}
+
 TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {
     text('a', {100, 900, 100, 729});
     text('h', {100, 800, 780, 809})->kind = kTitle;
