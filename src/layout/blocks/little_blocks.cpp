@@ -150,6 +150,7 @@ void judge_and_place(RectBlock* first, RectBlock* container, uint8_t** map) {
 }  // namespace
 
 void make_little_group(RectBlock* container, uint8_t** map) {
+    take_broken_lines(container);
     const int children = count_block(container->text_head);
     if (children == 0) return;
     Scratch<RectBlock*> pieces(children, false);

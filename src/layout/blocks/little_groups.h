@@ -38,6 +38,9 @@ bool joint_lines(const RectBlock* group);
 /// Cuts such a group into rules among the container's non-text children.
 void cut_joint_lines(RectBlock* group, RectBlock* container);
 
+/// Makes rules of dotted and dashed lines that cross among the container's text.
+void take_broken_lines(RectBlock* container);
+
 /// Whether a horizontal rule leads from text to text, or stands at the middle of text's height.
 bool leads_to_text(const RectBlock* group, RectBlock* container);
 /// Keeps the one dense band of a group as a rule and gives the rest back to the text; false when

@@ -138,6 +138,27 @@ TEST(LittleBlocks, GridOfDashesBecomesRules) {
     EXPECT_EQ(upright, 6);
 }
 
+// The lines cross, so all pieces and what stands close by are one group. It is no rule as a whole.
+TEST(LittleBlocks, BrokenLinesLeaveTheTextBetweenThem) {
+    DrawnPage page(620, 520, 100);
+    for (int row = 0; row < 10; row++)
+        for (int x = 20; x < 600; x += 6)
+            page.fill(x, 30 + 50 * row + x / 150, x + 3, 31 + 50 * row + x / 150);
+    for (int column = 0; column < 5; column++)
+        for (int y = 20; y < 500; y += 6)
+            page.fill(40 + 130 * column - y / 150, y, 41 + 130 * column - y / 150, y + 3);
+    for (int row = 0; row < 9; row++)
+        for (int column = 0; column < 4; column++)
+            draw_letters(page, 50 + 130 * column, 48 + 50 * row, 4, 1, 12);
+    TracedPage traced(page);
+    make_little_group(traced.root, traced.map());
+    int letters = 0, others = 0;
+    for (const RectBlock* b = traced.root->text_head; b != nullptr; b = b->next)
+        ++(b->width == 12 && b->height == 12 ? letters : others);
+    EXPECT_EQ(letters, 9 * 4 * 4);
+    EXPECT_LT(others, letters);  // of some 1300
+}
+
 TEST(LittleBlocks, LeaderWithPiecesBelowKeepsItsRule) {
     DrawnPage page(420, 200, 100);
     draw_letters(page, 40, 40, 1, 1, 14), draw_letters(page, 265, 40, 1, 1, 14);
