@@ -46,6 +46,11 @@ int without_joined_lines(int measured, const OrderRecord& text) {
     return 2 * measured > 3 * *typical ? *typical : measured;
 }
 
+/// The pixels of a few digits can look like columns, but no vertical line is wider than high.
+bool is_flat_line(const SectionBlock& text) {
+    return text.line_head == text.line_tail && text.width > text.height;
+}
+
 }  // namespace
 
 void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int document_type) {
@@ -59,6 +64,8 @@ void ocrKumiA(const OcrImage& image, std::span<OrderRecord> records, int documen
         int direction = kUndecided, size = kUnknownSize;
         if (ocrImgdirLocal(image, area_of(record), &direction, &size) == 0)
             record.size_value = static_cast<int16_t>(size);
+        if (record.section->line_head != nullptr && is_flat_line(*record.section))
+            direction = kHorizontal;
         if (record.direction == kUndecided)
             record.direction =
                 static_cast<int16_t>(decides(document_type) ? document_type : direction);
@@ -96,10 +103,7 @@ void kumi_test(const OcrImage& image, SectionBlock* section, int document_type) 
         if (!open && !is_doubtful(image, in_table, text->height)) continue;
         int direction = open ? kUndecided : kHorizontal, size;
         ocrImgdirLocal(image, area_of(*text), &direction, &size);
-        // The pixels of a few digits can look like columns, but no vertical line is wider than
-        // high.
-        if (text->line_head == text->line_tail && text->width > text->height)
-            direction = kHorizontal;
+        if (is_flat_line(*text)) direction = kHorizontal;
         text->dir = static_cast<uint8_t>(direction);
     }
     for (SectionBlock* child = section->nt_head; child != nullptr; child = child->next)
