@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <functional>
 
+#include "layout/nodes/geometry.h"
 #include "layout/order/passes.h"
 #include "layout/order/picking.h"
 #include "layout/order/predicates.h"
@@ -113,6 +114,20 @@ void sortSameTableNews(std::span<Leaf> row, int direction) {
     }
 }
 
+// ---- columns
+
+/// Moves a title that another column reaches around, near the top of it, in front of that one.
+void put_headlines_first(std::span<Leaf> row) {
+    for (size_t i = 1; i < row.size(); i++) {
+        if (!ocrIsTitle(row[i])) continue;
+        const auto title = row.begin() + static_cast<std::ptrdiff_t>(i);
+        const auto around = std::find_if(row.begin(), title, [&](const Leaf& column) {
+            return if_bs_rect_overlap(*title, column) && isNearTop(*title, column);
+        });
+        std::rotate(around, title, title + 1);
+    }
+}
+
 // ---- column groups
 
 /// Whether two column groups are read one after the other although they may not overlap much.
@@ -207,6 +222,7 @@ void ocrSortDangumi(std::span<Leaf> columns) {
         // Text may flow around a headline: that is read before the columns that begin below it.
         gather_row(columns, i, row, std::not_fn(heads));
         sort_row(row, parent.direction == kVertical, false);
+        if (parent.direction != kVertical) put_headlines_first(row);
         next = ocrSetLOrder(row, next);
     }
 }

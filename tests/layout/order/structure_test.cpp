@@ -100,6 +100,17 @@ TEST_F(PageOrder, AHeadlineInTheMiddlePartsTheColumns) {
     EXPECT_EQ(order(), "abchdef");
 }
 
+// As on letters and bills.
+TEST_F(PageOrder, AHeadlineBesideTheSenderIsNotReadLast) {
+    text('s', {100, 400, 200, 329});
+    constexpr Rect kHeadline{1500, 1880, 210, 289};
+    text('h', kHeadline)->kind = kTitle;
+    page.drawn.fill(kHeadline.x0, kHeadline.y0, kHeadline.x1, kHeadline.y1);
+    text('d', {1400, 1900, 350, 479});
+    text('t', {100, 1900, 900, 1729});
+    EXPECT_EQ(order(), "hsdt");
+}
+
 TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {
     text('a', {100, 900, 100, 729});
     text('h', {100, 800, 780, 809})->kind = kTitle;
