@@ -186,6 +186,7 @@ constexpr Pass kPasses[] = {
      "makes small text of picture groups part of them"},
     {"detect_overlap", over<detect_overlap>, "marks text that overlaps pictures"},
     {"split_text_nonrect", over<split_text_nonrect>, "cuts text that bends around something"},
+    {"join_table_columns", over<join_table_columns>, "makes rows of the number columns of tables"},
     {"rearrange_lines", over<rearrange_lines>, "merges and numbers the lines"},
     {"single_pixel_to_text", over<single_pixel_to_text>, "gives isolated pixels to their text"},
     {"smalliso_to_text", over<smalliso_to_text>, "gives specks to their text"},
