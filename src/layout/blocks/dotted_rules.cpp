@@ -105,11 +105,18 @@ Kind rule_kind(const Axis& axis, const RectBlock* group) {
     return 10 * area <= 6 * int64_t{group->height} * group->width ? axis.dotted : axis.rule;
 }
 
-/// Whether a long group is a rule by itself. A short one beside text may still be part of one.
+/// Whether a group that is long, but under an inch, runs along text. Then it is likely a part of
+/// it.
+bool runs_along_text(const Axis& axis, const RectBlock* group, RectBlock* container) {
+    const int length = group->*axis.length;
+    return length > settings.HSFONT2 && length < settings.MAXFONT_HRI &&
+           text_beside(axis, group, container);
+}
+
+/// Whether a long group is a rule by itself.
 bool judge_long(const Axis& axis, RectBlock* group, RectBlock* container) {
     const int length = group->*axis.length;
-    if (length <= settings.HSFONT2) return false;
-    if (length < settings.MAXFONT_HRI && text_beside(axis, group, container)) return false;
+    if (length <= settings.HSFONT2 || runs_along_text(axis, group, container)) return false;
     const Thickness thickness = thickness_of(axis, group);
     const bool thin = thickness.largest <= dot_size() ||
                       (thickness.line_like && thickness.largest < settings.HSFONT);
@@ -282,12 +289,14 @@ void judge_group(LittleGroups& groups, RectBlock* group) {
     }
 
     const Settings& s = settings;
-    if (group->width <= s.HSPOINTI && group->height >= 2 * s.VSPOINTI)
+    const bool in_text = runs_along_text(kUpright, group, groups.container) ||
+                         runs_along_text(kLying, group, groups.container);
+    if (!in_text && group->width <= s.HSPOINTI && group->height >= 2 * s.VSPOINTI)
         judge_in_line(kUpright, groups, group);
     const auto open = [group] {
         return group->kind == kUndetermined && group->text_head != nullptr;
     };
-    if (open() && group->height <= s.VSPOINTI) judge_in_line(kLying, groups, group);
+    if (!in_text && open() && group->height <= s.VSPOINTI) judge_in_line(kLying, groups, group);
     if (open() && group->height > s.MAXFONT_VRI / 2 && group->width > s.MAXFONT_HRI / 2 &&
         joint_lines(group))
         group->kind = kPicture;

@@ -88,6 +88,14 @@ TEST(LittleBlocks, FindsRules) {
          },
          {kVerticalRule},
          0},
+        {"dashes along a word don't join the rule before them",
+         [](DrawnPage& p) {
+             draw_pieces(p, 20, 50, 10, 2, 12, 12, 0);
+             draw_pieces(p, 172, 50, 10, 2, 5, 12, 0);
+             draw_letters(p, 190, 54, 1, 1, 14);
+         },
+         {kHorizontalRule},
+         6},
         {"a low grid of dashes",
          [](DrawnPage& p) { draw_low_grid(p); },
          {kHorizontalRule, kVerticalRule, kHorizontalRule, kHorizontalRule},
