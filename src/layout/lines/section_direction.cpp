@@ -11,6 +11,7 @@
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/lists.h"
 #include "layout/nodes/node_finder.h"
+#include "layout/nodes/profile.h"
 #include "layout/nodes/settings.h"
 #include "layout/nodes/stages.h"
 
@@ -189,45 +190,24 @@ int bands_say(bool horizontal, Band vertical) {
 
 // ---- profiles: how many blocks cover each column or row of the section
 
-class Profile {
-  public:
-    Profile(const SectionBlock* section, Axis axis)
-        : axis_(axis),
-          origin_((*section).*axis.first),
-          size_(axis.length(*section)),
-          counts_(size_) {}
-
-    /// `trim` pixels at both ends of the block don't count.
-    void add(const RectBlock* block, int trim = 0) {
-        const int first = std::max((*block).*axis_.first - origin_ + trim, 0);
-        const int last = std::min((*block).*axis_.last - origin_ - trim, size_ - 1);
-        for (int i = first; i <= last; i++)
-            counts_[i]++;
-    }
-    void add_all(const SectionBlock* section) {
-        for (const RectBlock* b = section->block_head; b != nullptr; b = b->next)
-            add(b);
-    }
-    int size() const { return size_; }
-    int operator[](int i) { return counts_[i]; }
-    int largest() { return *std::max_element(counts_.get(), counts_.get() + size_); }
-
-  private:
-    Axis axis_;
-    int origin_, size_;
-    Scratch<int16_t> counts_;
-};
+Profile profile_over(const SectionBlock* section, Axis axis) {
+    return {(*section).*axis.first, (*section).*axis.last};
+}
+void add_all(const SectionBlock* section, Axis axis, Profile& profile) {
+    for (const RectBlock* b = section->block_head; b != nullptr; b = b->next)
+        profile.add((*b).*axis.first, (*b).*axis.last);
+}
 
 /// The white of a profile.
 struct White {
-    explicit White(Profile& profile) {
-        for (int i = 0; i < profile.size(); i++) {
-            const bool white = profile[i] == 0, begins = i == 0 || white != (profile[i - 1] == 0);
+    explicit White(const Profile& profile) {
+        for (int i = profile.first(); i <= profile.last(); i++) {
+            const bool white = profile[i] == 0;
+            const bool begins = i == profile.first() || white != (profile[i - 1] == 0);
             runs += begins;
             white_runs += begins && white;
-            length += white;
+            ++(white ? length : ink);
         }
-        ink = profile.size() - length;
     }
     int mean10() const { return 10 * length / white_runs; }
     /// Whether what lies between the gaps is thinner than two characters.
@@ -235,13 +215,13 @@ struct White {
     bool thick_between() const { return ink > (white_runs + 1) * settings.C_SIZE2; }
 
     int runs = 0;  // of either colour
-    int white_runs = 0, length = 0, ink;
+    int white_runs = 0, length = 0, ink = 0;
 };
 
 /// Entries with few blocks, between the first and the last one with many.
-int thin_entries(Profile& profile) {
+int thin_entries(const Profile& profile) {
     const int many = profile.largest() / 5;
-    int first = 0, last = profile.size() - 1;
+    int first = profile.first(), last = profile.last();
     while (first <= last && profile[first] <= many)
         first++;
     while (last > first && profile[last] <= many)
@@ -257,9 +237,9 @@ struct Gaps {
 };
 /// Measures of the gaps between columns of text and between rows of text.
 Gaps no_zero_gap(const SectionBlock* section) {
-    Profile columns(section, kColumns), rows(section, kRows);
-    columns.add_all(section);
-    rows.add_all(section);
+    Profile columns = profile_over(section, kColumns), rows = profile_over(section, kRows);
+    add_all(section, kColumns, columns);
+    add_all(section, kRows, rows);
     const White x(columns), y(rows);
     if (x.runs >= 3 && y.runs >= 3) {
         const Gaps gaps{x.mean10(), y.mean10()};
@@ -272,17 +252,17 @@ Gaps no_zero_gap(const SectionBlock* section) {
 
 /// The runs of a profile that are as thick as a line of text.
 struct LineRuns {
-    explicit LineRuns(Profile& profile) {
-        const int size = profile.size();
+    explicit LineRuns(const Profile& profile) {
+        const int end = profile.last() + 1;
         int lines = 0;
-        for (int i = 0; i < size; i++) {
+        for (int i = profile.first(); i < end; i++) {
             if (profile[i] == 0) continue;
             const int first = i;
             int highest = 0;
-            for (; i < size && profile[i] > 0; i++)
+            for (; i < end && profile[i] > 0; i++)
                 highest = std::max(highest, profile[i]);
             const int thickness = i - first + 3;
-            const int least = i < size ? settings.C_SIZE / 2 : settings.C_SIZE;
+            const int least = i < end ? settings.C_SIZE / 2 : settings.C_SIZE;
             if (thickness <= least || thickness >= settings.C_SIZE2) continue;
             peak = std::max(peak, highest);
             lines++;
@@ -294,11 +274,11 @@ struct LineRuns {
 
 /// Overturns a direction when the other one shows far more line-like runs.
 void check_fewline(SectionBlock* section) {
-    Profile columns(section, kColumns), rows(section, kRows);
+    Profile columns = profile_over(section, kColumns), rows = profile_over(section, kRows);
     for (const RectBlock* b = section->block_head; b != nullptr; b = b->next) {
         if (b->width < settings.HSPOINTI || b->height < settings.VSPOINTI) continue;
-        columns.add(b, 1);
-        rows.add(b, 1);
+        columns.add(b->x0 + 1, b->x1 - 1);
+        rows.add(b->y0 + 1, b->y1 - 1);
     }
     const LineRuns x(columns), y(rows);
     const auto outdoes = [](const LineRuns& a, const LineRuns& b) {
@@ -345,9 +325,9 @@ void pair_neighbours(Neighbour** sorted, int count, Axis shared, Axis along,
 /// Decides by whether most blocks have their nearest neighbour beside or below them.
 void dist_neighbor(SectionBlock* section) {
     if (settings.column_condition == 1) {
-        Profile columns(section, kColumns), rows(section, kRows);
-        columns.add_all(section);
-        rows.add_all(section);
+        Profile columns = profile_over(section, kColumns), rows = profile_over(section, kRows);
+        add_all(section, kColumns, columns);
+        add_all(section, kRows, rows);
         if (columns.largest() < 11 && rows.largest() > 2 * columns.largest()) {
             section->dir = kHorizontal;
             return;

@@ -92,6 +92,7 @@ class Scratch {
     Scratch& operator=(const Scratch&) = delete;
 
     T* get() { return data_; }
+    const T* get() const { return data_; }
     T& operator[](ptrdiff_t i) { return data_[i]; }
     operator T*() { return data_; }
 

@@ -9,6 +9,7 @@
 
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/lists.h"
+#include "layout/nodes/profile.h"
 #include "layout/tables/grid.h"
 #include "layout/tables/tables.h"
 
@@ -297,25 +298,6 @@ struct DotSearch {
     int widest_blank;  // between two dots
 };
 
-/// Counts by position of the map. Positions outside it hold nothing.
-class Profile {
-  public:
-    Profile(int first, int last) : first_(first), last_(last), values_(last - first + 1) {}
-
-    int operator[](int i) const { return i < first_ || i > last_ ? 0 : values_.get()[i - first_]; }
-    void clear() { std::fill_n(values_.get(), last_ - first_ + 1, 0); }
-    void add(int from, int to, int value) {
-        for (int i = std::max(from, first_); i <= std::min(to, last_); i++)
-            values_[i - first_] += value;
-    }
-    int first() const { return first_; }
-    int last() const { return last_; }
-
-  private:
-    int first_, last_;
-    mutable Scratch<int> values_;
-};
-
 struct Range {
     int first, last;
     int length() const { return last - first + 1; }
@@ -419,7 +401,7 @@ void find_lines(RectBlock* table, LineGap** records, int count, const DotSearch&
     int used = 0;
     for (int i = 0; i < count; i++) {
         if (!(records[i]->kind & search.record)) continue;
-        dots.add(records[i]->*across.first, records[i]->*across.last, 1);
+        dots.add(records[i]->*across.first, records[i]->*across.last);
         used++;
     }
     if (used < search.fewest) return;

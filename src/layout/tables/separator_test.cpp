@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "layout/nodes/profile.h"
 #include "layout/tables/grid.h"
 #include "layout/trace/mapprobe.h"
 #include "layout/trace/trace.h"
@@ -19,61 +20,46 @@ struct Range {
     bool empty() const { return last < first; }
 };
 
-/// Counts for the positions of a range.
-class Profile {
-  public:
-    explicit Profile(Range range) : range_(range), counts_(range.length()) {}
-
-    int& operator[](int i) { return counts_[i - range_.first]; }
-    void clear() { std::fill_n(counts_.get(), range_.length(), 0); }
-    int count_used() {
-        return static_cast<int>(std::count_if(counts_.get(), counts_.get() + range_.length(),
-                                              [](int n) { return n > 0; }));
+Profile profile_over(Range range) {
+    return {range.first, range.last};
+}
+/// The position of the largest entry, from one end to the other; the first one met wins.
+int find_peak(const Profile& profile, int from, int to) {
+    const int step = from <= to ? 1 : -1;
+    int best = from;
+    for (int i = from; i != to + step; i += step)
+        if (profile[i] > profile[best]) best = i;
+    return best;
+}
+/// The same from the middle of a window outwards, the lower side first. The weights, in eighths,
+/// are those of the distance; null: all count alike.
+int find_central_peak(const Profile& profile, Range window, const uint16_t* weights) {
+    const int middle = (window.first + window.last) / 2;
+    int best = middle, most = 0;
+    const auto look = [&](int i, int distance) {
+        if (i < window.first || i > window.last) return;
+        const int value = weights ? weights[distance] * profile[i] / 8 : profile[i];
+        if (value <= most) return;
+        most = value;
+        best = i;
+    };
+    look(middle, 0);
+    for (int d = 1; d <= window.length(); d++) {
+        look(middle - d, d);
+        look(middle + d, d);
     }
-
-    /// The position of the largest entry, from one end to the other; the first one met wins.
-    int peak(int from, int to) {
-        const int step = from <= to ? 1 : -1;
-        int best = from;
-        for (int i = from; i != to + step; i += step)
-            if ((*this)[i] > (*this)[best]) best = i;
-        return best;
-    }
-    /// The same from the middle outwards, the lower side first. The weights, in eighths, are those
-    /// of the distance; null: all count alike.
-    int central_peak(Range window, const uint16_t* weights) {
-        const int middle = (window.first + window.last) / 2;
-        int best = middle, most = 0;
-        const auto look = [&](int i, int distance) {
-            if (i < window.first || i > window.last) return;
-            const int value = weights ? weights[distance] * (*this)[i] / 8 : (*this)[i];
-            if (value <= most) return;
-            most = value;
-            best = i;
-        };
-        look(middle, 0);
-        for (int d = 1; d <= window.length(); d++) {
-            look(middle - d, d);
-            look(middle + d, d);
-        }
-        return best;
-    }
-    /// The entries around a peak that are not below the threshold.
-    Range peak_range(int peak, int threshold) {
-        Range r = {peak, peak};
-        while (r.first > range_.first &&
-               (r.first - 1 == range_.first || (*this)[r.first - 1] >= threshold))
-            r.first--;
-        while (r.last < range_.last &&
-               (r.last + 1 == range_.last || (*this)[r.last + 1] >= threshold))
-            r.last++;
-        return r;
-    }
-
-  private:
-    Range range_;
-    Scratch<int> counts_;
-};
+    return best;
+}
+/// The entries around a peak that are not below the threshold. Those at the ends always count.
+Range peak_range(const Profile& profile, int peak, int threshold) {
+    const int first = profile.first(), last = profile.last();
+    Range r = {peak, peak};
+    while (r.first > first && (r.first - 1 == first || profile[r.first - 1] >= threshold))
+        r.first--;
+    while (r.last < last && (r.last + 1 == last || profile[r.last + 1] >= threshold))
+        r.last++;
+    return r;
+}
 
 /// The test of one stretch of a boundary.
 class SeparatorTest {
@@ -107,13 +93,13 @@ class SeparatorTest {
         const Range wide = {std::max(window.first - 2 * gap_, outer.first),
                             std::min(window.last + 2 * gap_, outer.last)};
 
-        Profile ink(wide);
+        Profile ink = profile_over(wide);
         for (int p = wide.first; p <= wide.last; p++)
             ink[p] = ink_at(p, {run_.first, run_.last - 1});  // the last pixel doesn't count
         const bool plain = length_ > along_.short_limit && dotted_ == 0;
-        const int peak = ink.central_peak(window, plain ? nullptr : lines_.filter);
+        const int peak = find_central_peak(ink, window, plain ? nullptr : lines_.filter);
         const int height = ink[peak];
-        const Range line = ink.peak_range(peak, height / 2);
+        const Range line = peak_range(ink, peak, height / 2);
 
         const bool text_like = error_ == 0 && length_ < 2 * along_.short_limit &&
                                line.length() > 2 * gap_ && height * 100 <= 80 * length_;
@@ -202,13 +188,15 @@ class SeparatorTest {
 
     /// Judges the line by its two edges.
     uint16_t judge_edges(Range window, Profile& edges, bool matches) const {
-        Profile along(run_);
+        Profile along = profile_over(run_);
         count_edges(window, -1, edges, along);
-        const int left = edges.peak(window.first, window.last), left_height = edges[left];
+        const int left = find_peak(edges, window.first, window.last), left_height = edges[left];
         count_edges(window, 1, edges, along);
-        const int right = edges.peak(window.last, window.first), right_height = edges[right];
+        const int right = find_peak(edges, window.last, window.first), right_height = edges[right];
 
-        const int fill = along.count_used() * 100 / length_;
+        const int used = static_cast<int>(
+            std::count_if(along.begin(), along.end(), [](int n) { return n > 0; }));
+        const int fill = used * 100 / length_;
         const int top = std::max(left_height, right_height) * 100 / length_;
         const int bottom = std::min(left_height, right_height) * 100 / length_;
 

@@ -8,6 +8,7 @@
 
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
+#include "layout/nodes/profile.h"
 #include "layout/nodes/runs.h"
 #include "layout/tables/grid.h"
 #include "layout/tables/tables.h"
@@ -54,14 +55,14 @@ class Divider {
         WhiteArea* piece;
         const Way* way;
         {
-            Profile columns(*this, white_, kAtColumns), rows(*this, white_, kAtRows);
+            const WhiteProfile columns(*this, white_, kAtColumns), rows(*this, white_, kAtRows);
             int x = first_cut(white_, columns), y = first_cut(white_, rows);
             if (!small_too_) {
-                if (white_->height < settings.VSFONT2 && columns[x] > 0) x = 0;
-                if (white_->width < settings.HSFONT2 && rows[y] > 0) y = 0;
+                if (white_->height < settings.VSFONT2 && columns.at(x) > 0) x = 0;
+                if (white_->width < settings.HSFONT2 && rows.at(y) > 0) y = 0;
             }
             if (x == 0 && y == 0) return nullptr;
-            const bool columns_first = y == 0 || (x != 0 && columns[x] < rows[y]);
+            const bool columns_first = y == 0 || (x != 0 && columns.at(x) < rows.at(y));
             way = columns_first ? &kAtColumns : &kAtRows;
             piece = copy(white_);
             piece->prev = piece->next = nullptr;
@@ -73,26 +74,13 @@ class Divider {
 
   private:
     /// How many white pixels the area has on each column, or row.
-    class Profile {
-      public:
-        Profile(const Divider& divider, const WhiteArea* piece, const Way& way)
-            : way(way),
-              first_(piece->*way.across.first),
-              last_(piece->*way.across.last),
-              counts_(way.across.length(*piece), false) {
-            for (int i = first_; i <= last_; i++)
-                counts_[i - first_] = divider.white_pixels(piece, way, i);
+    struct WhiteProfile : Profile {
+        WhiteProfile(const Divider& divider, const WhiteArea* piece, const Way& way)
+            : Profile(piece->*way.across.first, piece->*way.across.last), way(way) {
+            for (int i = first(); i <= last(); i++)
+                (*this)[i] = divider.white_pixels(piece, way, i);
         }
-        /// 0 for positions outside, such as that of no cut.
-        int operator[](int i) const {
-            return i < first_ || i > last_ ? 0 : counts_.get()[i - first_];
-        }
-
         const Way& way;
-
-      private:
-        int first_, last_;
-        mutable Scratch<int> counts_;
     };
 
     static WhiteArea* copy(const WhiteArea* white) {
@@ -120,23 +108,25 @@ class Divider {
     }
 
     /// The first column (or row) that a thin rule covers; 0: none.
-    int first_cut(const WhiteArea* piece, const Profile& counts) const {
+    int first_cut(const WhiteArea* piece, const WhiteProfile& counts) const {
         const Way& way = counts.way;
         const int length = way.along.length(*piece), font = settings.*way.font;
         int most = std::max(settings.*way.along_font / 2, length / 10);
         // In a low cell the stems of letters reach from rule to rule but for a few pixels.
         if (length < settings.*way.along_font2) most = 2;
         const int step = length * 8 / 10;
-        const auto differs = [&](int a, int b) { return std::abs(counts[a] - counts[b]) > step; };
+        const auto differs = [&](int a, int b) {
+            return std::abs(counts.at(a) - counts.at(b)) > step;
+        };
         for (int i = piece->*way.across.first + font; i <= piece->*way.across.last - font; i++)
-            if (counts[i] < most &&
+            if (counts.at(i) < most &&
                 (differs(i, i - 1) || differs(i, i - 2) || differs(i, i + 1) || differs(i, i + 2)))
                 return i;
         return 0;
     }
 
     /// Cuts the piece wherever the profile shows a rule; answers the number of cuts.
-    int cut_all(WhiteArea* piece, const Profile& counts) {
+    int cut_all(WhiteArea* piece, const WhiteProfile& counts) {
         int cuts = 0;
         while (const int at = first_cut(piece, counts)) {
             piece = cut(piece, counts.way, at);
@@ -194,7 +184,7 @@ class Divider {
         const int length = way.along.length(*piece);
         if (length < settings.*(small_too_ ? way.along_font : way.along_font2)) return;
         const WhiteArea* end = piece->next;
-        if (cut_all(piece, Profile(*this, piece, way)) > 0)
+        if (cut_all(piece, WhiteProfile(*this, piece, way)) > 0)
             divide_pieces(piece, crossing(way), end);
     }
 

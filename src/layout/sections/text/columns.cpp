@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "layout/nodes/profile.h"
 #include "layout/sections/measure/measure.h"
 #include "layout/sections/text/text.h"
 
@@ -39,48 +40,26 @@ struct Reading {
 
 // ---- the profile of a group
 
-/// How much text lies at each position of a range.
-class Profile {
-  public:
-    Profile(int first, int last) : first_(first), last_(last), cells_(last - first + 1) {}
-    Profile(const Profile& other) : Profile(other.first_, other.last_) {
-        std::copy_n(other.cells_.get(), last_ - first_ + 1, cells_.get());
+/// The text of a profile gets suddenly thin beside a heading that runs over the gutter, say.
+void clear_thin_places(Profile& text, int from, int to, int step, int drop) {
+    int before = text[from];  // the neighbour, as it was
+    for (int i = from + step; i != to; i += step) {
+        int& value = text[i];
+        const int neighbour = text[i - step], old = value;
+        if (value < neighbour / 3 || value < neighbour - drop ||
+            (value == before && neighbour == 0))
+            value = 0;
+        before = old;
     }
-
-    int first() const { return first_; }
-    int last() const { return last_; }
-    int& operator[](int position) { return cells_[position - first_]; }
-    int operator[](int position) const { return cells_.get()[position - first_]; }
-    int largest(int from, int to) const {
-        return *std::max_element(cells_.get() + (from - first_), cells_.get() + (to - first_ + 1));
-    }
-
-    /// Clears the places where the text gets suddenly thin, as beside a heading that runs over the
-    /// gutter.
-    void clean(int drop, bool both_ways) {
-        if (first_ == last_) return;
-        sweep(first_, last_, 1, drop);
-        if (both_ways) sweep(last_, first_, -1, drop);
-        if ((*this)[first_ + 1] == 0) (*this)[first_] = 0;
-        if ((*this)[last_ - 1] == 0) (*this)[last_] = 0;
-    }
-
-  private:
-    void sweep(int from, int to, int step, int drop) {
-        int before = (*this)[from];  // the neighbour, as it was
-        for (int i = from + step; i != to; i += step) {
-            int& cell = (*this)[i];
-            const int neighbour = (*this)[i - step], old = cell;
-            if (cell < neighbour / 3 || cell < neighbour - drop ||
-                (cell == before && neighbour == 0))
-                cell = 0;
-            before = old;
-        }
-    }
-
-    int first_, last_;
-    mutable Scratch<int> cells_;
-};
+}
+void clean(Profile& text, int drop, bool both_ways) {
+    const int first = text.first(), last = text.last();
+    if (first == last) return;
+    clear_thin_places(text, first, last, 1, drop);
+    if (both_ways) clear_thin_places(text, last, first, -1, drop);
+    if (text[first + 1] == 0) text[first] = 0;
+    if (text[last - 1] == 0) text[last] = 0;
+}
 
 // ---- columns
 
@@ -380,7 +359,7 @@ class ColumnAnalysis {
             way_.horizontal() ? 85 * s.MAXFONT_HRI / 80 : 110 * s.MAXFONT_VRI / 100;
         {
             Profile cleaned = text;
-            cleaned.clean(100 * most_gap, way_.horizontal());
+            clean(cleaned, 100 * most_gap, way_.horizontal());
             read_columns(cleaned, columns);
         }
         if (columns.count == 0) return;
@@ -388,8 +367,7 @@ class ColumnAnalysis {
         // Between tall columns of a page that is a little askew, a gutter can look as narrow.
         constexpr int kTallest = 20;
         const int line = line_thickness();
-        if (text.largest(text.first(), text.last()) <= kTallest * line)
-            join_across_word_spaces(columns, line);
+        if (text.largest() <= kTallest * line) join_across_word_spaces(columns, line);
     }
 
     /// The mean of the group's single lines.
