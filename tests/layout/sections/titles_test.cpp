@@ -69,6 +69,18 @@ TEST(Titles, CandidatesMaySpreadOut) {
     }
 }
 
+// Where tables are sought, too. A lone letter has no direction.
+TEST(Titles, TakeTheirThinLettersButNoSpecks) {
+    for (const bool letter : {true, false}) {
+        Column column;
+        settings.spm_flag = kTableStages1;
+        column.nontext({100, 200, 100, 120}, kTitle);
+        column.text({{210, 212, letter ? int16_t{102} : int16_t{116}, 118}}, kUndecided);
+        combine_text_title(column.container);
+        EXPECT_EQ(column.texts(), letter ? 0 : 1);
+    }
+}
+
 TEST(Titles, TakeSmallTextBesideThem) {
     struct Case {
         const char* name;

@@ -113,12 +113,12 @@ bool stands_in_line(const SectionBlock* text, const SectionBlock* title, const W
 
 /// Where tables are sought, tiny text may be anything.
 bool tiny(const SectionBlock* text) {
-    return text->width <= settings.HSPOINTI || text->height <= settings.VSPOINTI;
+    return text->width <= settings.HSPOINTI && text->height <= settings.VSPOINTI;
 }
 
 bool continues_row(const SectionBlock* text, SectionBlock* title, const SectionBlock* container) {
     const Settings& s = settings;
-    if (spec_mode(Stage::kTableText) && (text->dir != kHorizontal || tiny(text))) return false;
+    if (spec_mode(Stage::kTableText) && (text->dir == kVertical || tiny(text))) return false;
     const int gap = kColumns.distance(*text, *title);
     const int limit = std::max(std::min(int{title->height}, s.C_SIZE2), s.loose_gap);
     const bool close = gap <= limit && text->height < 3 * title->height / 2;
@@ -130,7 +130,7 @@ bool continues_row(const SectionBlock* text, SectionBlock* title, const SectionB
 
 bool continues_column(const SectionBlock* text, SectionBlock* title,
                       const SectionBlock* container) {
-    if (spec_mode(Stage::kTableText) && (text->dir != kVertical || tiny(text))) return false;
+    if (spec_mode(Stage::kTableText) && (text->dir == kHorizontal || tiny(text))) return false;
     return text->width < 3 * title->width / 2 &&
            kRows.distance(*text, *title) <= std::min(int{title->width}, settings.C_SIZE3) &&
            !anything_between(text, title, container) && !cross_sec_secline(text, title, container);
