@@ -122,7 +122,8 @@ void put_headlines_first(std::span<Leaf> row) {
         if (!ocrIsTitle(row[i])) continue;
         const auto title = row.begin() + static_cast<std::ptrdiff_t>(i);
         const auto around = std::find_if(row.begin(), title, [&](const Leaf& column) {
-            return if_bs_rect_overlap(*title, column) && isNearTop(*title, column);
+            return if_bs_rect_overlap(*title, column) && title->y1 <= column.y1 &&
+                   isNearTop(*title, column);
         });
         std::rotate(around, title, title + 1);
     }

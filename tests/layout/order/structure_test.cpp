@@ -111,6 +111,17 @@ TEST_F(PageOrder, AHeadlineBesideTheSenderIsNotReadLast) {
     EXPECT_EQ(order(), "hsdt");
 }
 
+// What stands below a headline may reach under the sender, who is read first all the same.
+TEST_F(PageOrder, ASenderBesideALongHeadlineIsNotReadLast) {
+    text('s', {204, 523, 192, 327});
+    constexpr Rect kHeadline{1084, 1975, 212, 323};
+    text('h', kHeadline)->kind = kTitle;
+    page.drawn.fill(kHeadline.x0, kHeadline.y0, kHeadline.x1, kHeadline.y1);
+    text('d', {1628, 1975, 392, 471});
+    text('t', {196, 1943, 548, 1407});
+    EXPECT_EQ(order(), "shdt");
+}
+
 TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {
     text('a', {100, 900, 100, 729});
     text('h', {100, 800, 780, 809})->kind = kTitle;
