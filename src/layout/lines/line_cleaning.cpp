@@ -73,6 +73,15 @@ bool check_dot(const RectBlock* dot, const RectBlock* anchor, const TextLine* li
            std::abs((*anchor).*axis.first - (*dot).*axis.first) >= level;
 }
 
+/// Whether a dot stands right beside a letter, as punctuation does. `before`: the next block
+/// inwards.
+bool beside_letter(const RectBlock* dot, const RectBlock* before, const SectionBlock* section,
+                   int len) {
+    const Axis along = section->dir == kHorizontal ? kColumns : kRows;
+    return across(section).length(*before) > point(section) / 2 + 1 &&
+           across(section).meet(*dot, *before) && along.distance(*dot, *before) <= len / 3;
+}
+
 /// Removes dirt from one end of a line; answers the number of blocks removed. `at_end` tells the
 /// right or lower end from the left one.
 int clean_line_end(TextLine* line, const SectionBlock* section, int len, bool from_table,
@@ -107,7 +116,9 @@ int clean_line_end(TextLine* line, const SectionBlock* section, int len, bool fr
         }
         const int gap = at_end ? (*dot).*along.first - (*anchor).*along.last
                                : (*anchor).*along.first - (*dot).*along.last;
-        if (!check_dot(dot, anchor, line, gap, len, section)) break;
+        if (beside_letter(dot, inner(dot), section, len) ||
+            !check_dot(dot, anchor, line, gap, len, section))
+            break;
         remove_block_from_line(dot, line);
         removed++;
     }

@@ -267,9 +267,9 @@ TEST(TextLines, VerticalTextPartsBelowAPicture) {
     EXPECT_FALSE(crosses);
 }
 
-// The first line begins with a 1.
+// The first line begins with a 1, and a full stop follows a letter with a descender.
 TEST(TextLines, CleaningDropsDirtButNotPunctuation) {
-    const std::vector<Rect> clean = {{8, 10, 20, 30},  {14, 24, 20, 34}, {28, 38, 20, 34},
+    const std::vector<Rect> clean = {{8, 10, 20, 30},  {14, 24, 20, 34}, {28, 38, 20, 38},
                                      {40, 42, 32, 34}, {0, 10, 60, 74},  {14, 24, 60, 74},
                                      {28, 38, 60, 74}};
     std::vector<Rect> dirty = clean;
