@@ -251,8 +251,8 @@ struct SectionBlock : Node<SectionBlock> {
     List<SectionBlock> nontexts() { return {nt_head, nt_tail}; }
 };
 
-// The arena is laid over twice the work memory that a host grants. Dense pages fit as they always
-// did only while no record grows beyond twice its original size.
+// The arena gets twice the work memory that a host grants, as records hold pointers. Larger records
+// would leave no room for the densest pages that a grant is meant for.
 static_assert(sizeof(RectBlock) <= 232);
 static_assert(sizeof(SectionBlock) <= 240);
 static_assert(std::is_trivial_v<RectBlock> && std::is_trivial_v<SectionBlock>);

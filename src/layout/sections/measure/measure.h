@@ -20,13 +20,16 @@ namespace nuv::layout {
 /// A container's text, where it is at hand for finding what stands in an area.
 using TextFinder = NodeFinder<SectionBlock>;
 
-// ---- what lies between two nodes
+// ---- what lies between two nodes: rules, pictures, frames, no text
 
-/// Builds b's outline when it has none.
+/// Between two sections, both by their outlines. Builds b's when it has none.
 int cross_sec_secline(const SectionBlock* a, SectionBlock* b, const SectionBlock* container);
+/// The same for a part of b, a block or a line, by its rectangle.
 int cross_blk_secline(const SectionBlock* a, const SectionBlock* b, const Rect& block_or_line,
                       const SectionBlock* container);
+/// Between a section and a block while the others are still blocks, too.
 int cross_blk_line(const SectionBlock* section, const RectBlock* block, const RectBlock* container);
+/// The same, but a frame, a table or a large picture that reaches between them always counts.
 int cross_blk_line_nofrm(const SectionBlock* section, const RectBlock* block,
                          const RectBlock* container);
 /// Whether a member of the block's non-text children lies in the box.
@@ -38,53 +41,77 @@ int line_gap_between(int direction, const SectionBlock* a, const SectionBlock* b
 
 // ---- distances
 
+/// By their rectangles: the larger of the two gaps, which it also tells.
 int dist_sec_sec(const SectionBlock* a, const SectionBlock* b, int* column_gap, int* row_gap);
+/// Two texts, by their profiles.
 int dist_tsec_tsec(const SectionBlock* a, const SectionBlock* b);
+/// A section and a block, by their outlines.
 int dist_ntblk_sec(const SectionBlock* section, RectBlock* block, int limit);
+/// Two blocks.
 int dist_ntblk_ntblk(RectBlock* a, RectBlock* b, int limit);
+/// A picture, or each member of a group of pictures, and a text.
 int dist_pic_sec(const SectionBlock* picture, const SectionBlock* section, int limit);
+/// The same and a block.
 int dist_blk_picsec(const SectionBlock* picture, RectBlock* block, int limit);
+/// Two pictures or groups.
 int dist_pic_pic(const SectionBlock* a, const SectionBlock* b, int limit);
 
-// ---- who else touches two sections: the first one found, or null
+// ---- who else touches the rectangle around two sections: the first one found, or null
 
+/// Any text or title.
 SectionBlock* touch_other_sec(const SectionBlock* a, const SectionBlock* b,
                               const SectionBlock* container, const TextFinder* texts = nullptr);
+/// Text whose writing direction is known, or any title.
 SectionBlock* touch_other_hvsec(const SectionBlock* a, const SectionBlock* b,
                                 const SectionBlock* container, const TextFinder* texts = nullptr);
+/// Text that truly lies between the two, not just at the edge of their rectangle, or any title.
 SectionBlock* touch_other_sec2(const SectionBlock* a, const SectionBlock* b,
                                const SectionBlock* container, const TextFinder* texts = nullptr);
+/// Large text or any title. Judges the size of all text on the way.
 SectionBlock* touch_other_bigsec(const SectionBlock* a, const SectionBlock* b,
                                  const SectionBlock* container);
+/// Text or a title that reaches out of the rectangle above or below.
 SectionBlock* touch_sec_vrange(const SectionBlock* a, const SectionBlock* b,
                                const SectionBlock* container, const TextFinder* texts = nullptr);
+/// On the left or right.
 SectionBlock* touch_sec_hrange(const SectionBlock* a, const SectionBlock* b,
                                const SectionBlock* container, const TextFinder* texts = nullptr);
-/// *real: 1 for a true touch, 0 where only the rectangles overlap.
+/// What is no text. *real: 1 for a true touch, 0 where only the rectangles overlap.
 SectionBlock* touch_other_ntsec(const SectionBlock* a, const SectionBlock* b,
                                 const SectionBlock* container, int* real);
+/// Whether any other text touches a single section.
 int touch_other_text(const SectionBlock* section, const SectionBlock* container);
 /// Whether anything stands between two neighbours, `direction` 0 for those side by side, 1 for
 /// stacked ones, or else within the rectangle around them without touching either.
 int touch_sec(int direction, const SectionBlock* a, const SectionBlock* b,
               const SectionBlock* container);
+/// Whether the ink of a picture lies in the rectangle.
 int if_touch_picimage(const SectionBlock* section, const Rect& rect);
 /// Whether other text fills the space between two sections side by side, on rows that they share.
 bool text_between(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container);
 
 // ---- ink
 
+/// Whether the ink of a section, or of a group of pictures, lies in the rectangle.
 int area_interfere(const Rect& rect, const SectionBlock* section);
+/// Whether the rectangle crosses the edge of one of the section's white areas; of a cell of
+/// a table made of frames: whether it lies outside.
 int whitearea_interfere(const Rect& rect, const SectionBlock* section);
 /// Whether the ink of a section, or of any member of a dummy group, overlaps the box.
 int cc_overlap_allsec(const SectionBlock* section, const Rect& box);
 
 // ---- lines and neighbours
 
+/// Whether something above or below two sections side by side spans the gap between them, so that
+/// they belong together.
 int common_hneighbor(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container);
+/// The same beside two stacked ones.
 int common_vneighbor(const SectionBlock* a, const SectionBlock* b, const SectionBlock* container);
+/// Whether the lines of two sections interleave.
 int line_overlap(const SectionBlock* a, const SectionBlock* b);
+/// Whether the blocks of a section that counts as vertical stand on the lines of a horizontal one.
 int vline_belong_hsec(const SectionBlock* vertical, const SectionBlock* horizontal);
+/// The other way round.
 int hline_belong_vsec(const SectionBlock* horizontal, const SectionBlock* vertical);
 /// How a section lies to a picture under test. Kept in its flags, where it means nothing once the
 /// next picture is tested.
@@ -104,10 +131,11 @@ int right_upper_corner(const SectionBlock* picture, const SectionBlock* section)
 /// Number of real lines.
 int line_of(const SectionBlock* section);
 void test_text_size(SectionBlock* section);
-/// The array holds sections from top to bottom.
+/// Tags a section that has large text close by. The array holds sections from top to bottom.
 void test_neighbor_around(SectionBlock** array, int index, int count);
+/// The same among all text of the container.
 void test_neighbor_around2(const SectionBlock* container, SectionBlock* section);
-/// The same for all text of the container.
+/// For each text of the container.
 void test_neighbors_around(SectionBlock* container);
 int all_sec_higher(const SectionBlock* section, const SectionBlock* container);
 int contain_big_textblock(const SectionBlock* picture, const SectionBlock* container);
