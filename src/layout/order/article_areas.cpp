@@ -127,14 +127,20 @@ void add_areas(Leaf& node, std::span<Leaf> long_rules) {
 
 // ---- headlines over columns
 
-/// Whether a horizontal title has its rows of the page for itself.
-bool stands_alone(const OrderRecord& title) {
-    if (title.kind != RecordKind::kTitle || title.direction == kVertical) return false;
+/// Whether a text has its rows of the page for itself.
+bool stands_alone(const OrderRecord& text) {
     const auto page = order_run->records.subspan(1);
     return std::none_of(page.begin(), page.end(), [&](const OrderRecord& other) {
-        return &other != &title && other.parent == title.parent &&
-               other.kind != RecordKind::kNoise && kRows.meet(other, title);
+        return &other != &text && other.parent == text.parent && other.kind != RecordKind::kNoise &&
+               kRows.meet(other, text);
     });
+}
+
+const OrderRecord* next_below(const OrderRecord& text) {
+    const OrderRecord* next = nullptr;
+    for (const OrderRecord* t = text.parent->text_head; t != nullptr; t = t->next)
+        if (t->y0 > text.y1 && (next == nullptr || t->y0 < next->y0)) next = t;
+    return next;
 }
 
 /// Whether two columns flow around a text and meet below it.
@@ -148,34 +154,44 @@ bool is_inset(const OrderRecord& text) {
     return left && right;
 }
 
-/// Whether the next text below a title stands in columns, and the title over several or in the
-/// middle of them. Where the columns flow around an inset, title and inset are read together.
-bool heads_columns(const OrderRecord& title) {
-    const OrderRecord* next = nullptr;
-    for (const OrderRecord* text = title.parent->text_head; text != nullptr; text = text->next)
-        if (text->y0 > title.y1 && (next == nullptr || text->y0 < next->y0)) next = text;
-    if (next == nullptr) return false;
-
-    ErectRect row = *next;
+/// Whether the text on the rows of `first` stands in columns, and a headline over several or in the
+/// middle of them. Where the columns flow around an inset, headline and inset are read together.
+bool heads_columns(const OrderRecord& headline, const OrderRecord& first) {
+    ErectRect row = first;
     bool columns = false;
     int below = 0;
-    for (const OrderRecord* text = title.parent->text_head; text != nullptr; text = text->next) {
-        if (!kRows.meet(*text, *next)) continue;
+    for (const OrderRecord* text = first.parent->text_head; text != nullptr; text = text->next) {
+        if (!kRows.meet(*text, first)) continue;
         if (is_inset(*text)) return false;
         compare_rect_erect(*text, row);
-        columns |= !kColumns.meet(*text, *next);
-        below += kColumns.meet(*text, title);
+        columns |= !kColumns.meet(*text, first);
+        below += kColumns.meet(*text, headline);
     }
-    return columns && (below > 1 ||
-                       std::abs(kColumns.middle(title) - kColumns.middle(row)) <= title.size_value);
+    return columns && (below > 1 || std::abs(kColumns.middle(headline) - kColumns.middle(row)) <=
+                                        headline.size_value);
 }
 
-/// Gives the headlines that stand alone over columns areas of their own, so that all columns above
-/// are read before and all below after them.
+/// The first text below a headline that isn't part of it, as a byline is: low, and alone as well.
+const OrderRecord* first_behind(const OrderRecord& headline) {
+    constexpr int kMostLines = 3;
+    const OrderRecord* text = next_below(headline);
+    for (int i = 0; i < kMostLines && text != nullptr; i++) {
+        if (text->height > headline.height || !stands_alone(*text)) break;
+        text = next_below(*text);
+    }
+    return text;
+}
+
+/// Gives headlines that stand alone over columns areas of their own, so that all columns above are
+/// read before and all below after them.
 void cut_at_headlines(Leaf& page) {
     for (const OrderRecord* title = page.record->text_head; title != nullptr; title = title->next) {
-        if (!stands_alone(*title) || !heads_columns(*title)) continue;
-        for (const int cut : {+title->y0, title->y1 + 1})
+        if (title->kind != RecordKind::kTitle || title->direction == kVertical ||
+            !stands_alone(*title))
+            continue;
+        const OrderRecord* first = first_behind(*title);
+        if (first == nullptr || !heads_columns(*title, *first)) continue;
+        for (const int cut : {title->y0, first->y0})
             for (Leaf* area = page.head; area != nullptr; area = area->next)
                 if (kColumns.meet(*area, *title)) area = splitBigNews(area, kRows, cut, cut);
     }

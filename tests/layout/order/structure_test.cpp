@@ -94,10 +94,11 @@ TEST_F(PageOrder, AHeadlineInTheMiddlePartsTheColumns) {
     text('b', {725, 1275, 100, 929});
     text('c', {1350, 1900, 100, 929});
     text('h', {800, 1200, 1000, 1029})->kind = kTitle;
+    text('n', {900, 1100, 1050, 1079});  // the byline
     text('d', {100, 650, 1100, 2079});
     text('e', {725, 1275, 1100, 2079});
     text('f', {1350, 1900, 1100, 2079});
-    EXPECT_EQ(order(), "abchdef");
+    EXPECT_EQ(order(), "abchndef");
 }
 
 // As on letters and bills.
