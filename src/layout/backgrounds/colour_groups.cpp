@@ -201,8 +201,7 @@ bool lies_in(const RectBlock* ground, const BGroup* group) {
 RectBlock* innermost_ground(RectBlock* block, const BGroup* group) {
     for (RectBlock* c = block->nt_head; c != nullptr; c = c->next) {
         if (RectBlock* inner = innermost_ground(c, group)) return inner;
-        const bool cell = block->kind == kTable;  // a table stands for its groups itself
-        if (!cell && lies_in(c, group)) return c;
+        if (lies_in(c, group)) return c;
     }
     return nullptr;
 }

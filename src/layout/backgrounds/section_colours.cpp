@@ -134,8 +134,10 @@ class SectionColours {
         if (section->kind == kGround) {
             if (group != nullptr) set_colour(section, group->back_color, type_of(group));
         } else if (section->kind == kFrame) {
-            if (stands_for_group(section, kColourFrame))
-                group = assign_frame_bgroup(section);
+            const BGroup* own =
+                stands_for_group(section, kColourFrame) ? assign_frame_bgroup(section) : nullptr;
+            if (own != nullptr)
+                group = own;
             else if (group != nullptr)
                 set_colour(section, white_bit(group) ? 0xFFFFFFFF : 0, white_bit(group));
         } else if (section->kind == kTable) {
@@ -150,10 +152,13 @@ class SectionColours {
     }
 
   private:
+    /// A panel in a cell doesn't colour the whole table.
     const BGroup* assign_frame_bgroup(SectionBlock* frame) {
         const BGroup* found = nullptr;
-        while (const BGroup* g = search_.search_bgroup(frame->block_head))
-            found = g;
+        while (const BGroup* g = search_.search_bgroup(frame->block_head)) {
+            const Rect reach = widened(rect_of(g), settings.HSFONT05, settings.VSFONT05);
+            if (!(frame->sflags & kFrameTable) || if_bs_rect_within(*frame, reach)) found = g;
+        }
         if (found != nullptr)
             set_colour(frame, found->back_color,
                        type_of(found) + (found->flags & kUnderSibling ? kUnderAnother : 0));

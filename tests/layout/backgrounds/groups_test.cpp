@@ -74,6 +74,52 @@ TEST(Backgrounds, PanelBecomesAColourFrame) {
     EXPECT_EQ(text->color[0], 0x40);
 }
 
+TEST(Backgrounds, PanelInACellLeavesTheTableItsColour) {
+    constexpr int kWidth = 400, kHeight = 200, kLeft = 200, kTop = 200;
+    const struct {
+        const char* what;
+        BGroup panel;
+        bool text_around;
+        int table, frames;
+    } cases[] = {
+        {"behind a word", group(630, 970, 430, 570, kFrameGroup), false, 0, 0},
+        {"between lines", group(640, 940, 450, 550, kFrameGroup), true, 0, 1},
+        {"whole table", group(kLeft, kLeft + 3 * kWidth, kTop, kTop + 3 * kHeight, kFrameGroup),
+         false, 0x80, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        DrawnPage page(1600, 1200, 200);
+        for (int i = 0; i < 9; i++) {
+            const int x = kLeft + i % 3 * kWidth, y = kTop + i / 3 * kHeight;
+            draw_frame(page, x, y, x + kWidth + 1, y + kHeight + 1);
+            if (c.text_around)
+                draw_letters(page, x + 20, y + 15, 9, 1, 20),
+                    draw_letters(page, x + 20, y + 165, 9, 1, 20);
+            else
+                draw_letters(page, x + 60, y + 80, 6, 1, 20);
+        }
+        draw_letters(page, 660, 485, 4, 1, 20);
+        BGroup panel = c.panel;
+        panel.back_color = 0x80000000;
+        BGroup root = group(0, 1599, 0, 1199, 0);
+        root.child = &panel;
+        GroupedPage grouped(page, {0, 0, 1600, 1200}, &root);
+        ASSERT_EQ(grouped.code, kAnalysed);
+        const SectionBlock* table = grouped.root->nt_head;
+        ASSERT_NE(table, nullptr);
+        EXPECT_EQ(table->color[0], c.table);
+        int cells = 0, frames = 0;
+        for (const SectionBlock* cell = table->nt_head; cell != nullptr; cell = cell->next) {
+            cells++;
+            EXPECT_EQ(cell->color[0], c.table);
+            frames += cell->nt_head != nullptr && cell->nt_head->color[0] == 0x80;
+        }
+        EXPECT_EQ(cells, 9);
+        EXPECT_EQ(frames, c.frames);
+    }
+}
+
 TEST(Backgrounds, RuleLeavesAPhotograph) {
     DrawnPage page(800, 600, 100);
     for (int y = 150; y < 350; y++)
