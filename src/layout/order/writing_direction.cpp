@@ -46,9 +46,9 @@ int without_joined_lines(int measured, const OrderRecord& text) {
     return 2 * measured > 3 * *typical ? *typical : measured;
 }
 
-/// The pixels of a few digits can look like columns, but no vertical line is wider than high.
+/// The pixels of a few digits can look like columns, but no vertical line is as wide as high.
 bool is_flat_line(const SectionBlock& text) {
-    return text.line_head == text.line_tail && text.width > text.height;
+    return text.line_head == text.line_tail && text.width >= text.height;
 }
 
 }  // namespace
