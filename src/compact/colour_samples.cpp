@@ -8,6 +8,7 @@
 #include <bit>
 #include <new>
 
+#include "common/bitrect.h"
 #include "compact/outlines.h"
 
 namespace nuv {
@@ -153,18 +154,40 @@ int judge_spread(RectInfo& piece, const Spread& spread, int count) {
     return std::abs(piece.gr_covariance) > kMostCovariance ? kPieceColourCovariance : kPieceText;
 }
 
-/// Whether a piece of a gray page is a large, dense one of several grays: part of a photograph,
-/// which one gray would make a flat patch. Handwriting is large, too, but thin.
-bool is_shaded(const MccObj& block, const RectInfo& piece, int64_t sum, int64_t squares,
-               int64_t count) {
-    constexpr int kMostVariance = 200;
-    const int64_t large = 80 * block.page.resolution / 300;
-    if (piece.area <= large * large || 4 * count <= piece.area) return false;
-    return squares * count - sum * sum > kMostVariance * count * count;
+/// Whether a pixel lies so deep in the ink that even a soft scan leaves it untouched by the paper.
+bool is_inside(const RBM& page, const RectInfo& piece, int x, int y) {
+    const int blur = std::max(page.resolution / 50, 3), side = 2 * blur + 1;
+    const int left = x - blur, top = y - blur;
+    if (left < piece.x || left + side > piece.x + piece.width || top < piece.y ||
+        top + side > piece.y + piece.height)
+        return false;
+    const TBM bits = bilevel_tbm(ocr_image(page));
+    for (int row = top; row < top + side; ++row)
+        if (count_black(bits, {left, row, side, 1}) != side) return false;
+    return true;
 }
+
+/// The luminance inside a piece's strokes. Print is of one shade there and varies only towards its
+/// edges. A piece that varies inside is part of a photograph, and one colour would make it a flat
+/// patch. Thin strokes are nearly all edge, and tell nothing.
+struct Shades {
+    int64_t sum = 0, squares = 0, inside = 0, samples = 0;
+
+    void add(int luminance) {
+        sum += luminance;
+        squares += luminance * luminance;
+        ++inside;
+    }
+    bool vary() const {
+        constexpr int kMostVariance = 200;
+        return 4 * inside > samples &&
+               squares * inside - sum * sum > kMostVariance * inside * inside;
+    }
+};
 
 void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
     constexpr int kLarge = 49;
+    constexpr int kStep = 4;  // a few pixels tell the shades of a piece
     const RBM& colour = block.colour;
     const bool gray = colour.kind == kKindGray;
     const bool half = colour.resolution != block.page.resolution;
@@ -172,7 +195,8 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
 
     Spread spread;
     if (large) spread = {};
-    int64_t r = 0, g = 0, b = 0, gray_squares = 0;
+    Shades shades;
+    int64_t r = 0, g = 0, b = 0;
     int count = 0;
     cores.for_each(block.page, piece, half, [&](int x, int y) {
         const int column = std::min(x >> half, colour.width - 1);
@@ -180,11 +204,13 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
         const uint8_t* line = colour.data + static_cast<ptrdiff_t>(row) * colour.bytes_per_line;
         const uint8_t* pixel = line + (gray ? column : 3 * column);
         ++count;
-        b += pixel[0];
-        if (gray) {
-            gray_squares += pixel[0] * pixel[0];
-            return;
+        if (x % kStep == 0 && y % kStep == 0) {
+            ++shades.samples;
+            if (is_inside(block.page, piece, x, y))
+                shades.add(gray ? pixel[0] : rgb2ycc(pixel[2], pixel[1], pixel[0]).y);
         }
+        b += pixel[0];
+        if (gray) return;
         g += pixel[1];
         r += pixel[2];
         if (!large) return;
@@ -195,8 +221,7 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
 
     piece.colour_number = kNoColourNumber;
     piece.status = count == 0 ? kPieceNoSamples : large ? judge_spread(piece, spread, count) : 0;
-    if (gray && count > 0 && is_shaded(block, piece, b, gray_squares, count))
-        piece.status = kPieceLargeSpread;
+    if (piece.status == kPieceText && shades.vary()) piece.status = kPieceColourVariance;
     if (piece.status != kPieceText) return;
     piece.b = static_cast<uint16_t>(b / count);
     piece.g = gray ? piece.b : static_cast<uint16_t>(g / count);

@@ -242,27 +242,39 @@ TEST(TextColour, PaleShapesBecomeAPicture) {
     }
 }
 
-// A gray page has no chroma to tell a photograph by, but a large letter is of one gray.
-TEST(TextColour, ALargeShadedShapeOfAGrayPageBecomesAPicture) {
-    constexpr int kSide = 120;
-    for (const bool shaded : {false, true}) {
-        ColourLine line({{kBlack}});
-        std::vector<uint8_t> bits(16 * 128), gray(128 * 128, 255);
-        for (int y = 0; y < kSide; ++y)
-            for (int x = 0; x < kSide; ++x) {
-                bits[y * 16 + x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
-                gray[y * 128 + x] = shaded && x > kSide / 2 ? 110 : 60;
-            }
-        const RBM page{bits.data(), 16, 128, 128, 300, kKindBilevel};
-        const RBM colour{gray.data(), 128, 128, 128, 300, kKindGray};
-        set_entry_rect(line.entry(), {0, 0, 128, 128});
-        put_u16(line.character(0), 0);
-        put_u16(line.character(0) + 2, 0);
-        put_u16(line.character(0) + 4, kSide);
-        put_u16(line.character(0) + 6, kSide);
-        ASSERT_EQ(KZ_colorizeDAOF(line.record.data(), 1024, colour, page, line.segments.data()), 0);
-        EXPECT_EQ(entry_kind(line.entry()), shaded ? kBlockPicture : kBlockText);
-    }
+// A large letter is of one shade inside, however blurred its edges are; a piece of a photograph
+// isn't.
+TEST(TextColour, AShadedShapeBecomesAPicture) {
+    constexpr int kSide = 96, kPage = 128, kInk = 60;
+    const struct {
+        const char* name;
+        int edge, right_half, kind;
+    } cases[] = {{"sharp", kInk, kInk, kBlockText},
+                 {"blurred", 170, kInk, kBlockText},
+                 {"shaded", kInk, 110, kBlockPicture}};
+    for (const auto& c : cases)
+        for (const int channels : {1, 3}) {
+            SCOPED_TRACE(c.name + std::string(channels == 1 ? ", gray" : ", colour"));
+            ColourLine line({{kBlack}});
+            std::vector<uint8_t> bits(kPage / 8 * kPage), pixels(channels * kPage * kPage, 255);
+            for (int y = 0; y < kSide; ++y)
+                for (int x = 0; x < kSide; ++x) {
+                    bits[y * kPage / 8 + x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
+                    const bool edge = std::min(x, y) < 3 || std::max(x, y) >= kSide - 3;
+                    const int level = edge ? c.edge : x > kSide / 2 ? c.right_half : kInk;
+                    std::fill_n(&pixels[channels * (y * kPage + x)], channels,
+                                static_cast<uint8_t>(level));
+                }
+            const RBM page{bits.data(), kPage / 8, kPage, kPage, 300, kKindBilevel};
+            const RBM colour{pixels.data(), channels * kPage,
+                             kPage,         kPage,
+                             300,           channels == 1 ? kKindGray : kKindColour};
+            set_entry_rect(line.entry(), {0, 0, kPage, kPage});
+            set_character_rect(line.character(0), {0, 0, kSide, kSide});
+            ASSERT_EQ(KZ_colorizeDAOF(line.record.data(), 1024, colour, page, line.segments.data()),
+                      0);
+            EXPECT_EQ(entry_kind(line.entry()), c.kind);
+        }
 }
 
 TEST(TextColour, BlocksOfSimilarGraysGetTheirMeanByArea) {
