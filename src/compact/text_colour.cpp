@@ -78,7 +78,11 @@ bool is_recoloured(const MccObj& block) {
            std::abs(text.b - largest->b) > kOtherColour;
 }
 
-/// What the block's text is made of: an answer of nuvmccGetColors, or an error.
+/// Text that no single colour renders as it is, or without character pieces. It is recognised, but
+/// gets no mask: the background shows it.
+constexpr int kTextInBackground = 4;
+
+/// What the block's text is made of: an answer of nuvmccGetColors, kTextInBackground or an error.
 int find_colours(MccObj& block, const OsegObj& characters) {
     if (const int failed = RectInfoInit(block, characters)) return failed;
     int result = DoIsThisChar(block);
@@ -87,9 +91,11 @@ int find_colours(MccObj& block, const OsegObj& characters) {
     } else if (result > 0) {
         RectInfoInitAgain(block);
         result = nuvmccGetColors(block);
-        if ((result == kOneColour && (is_grain(block) || is_ground(block))) ||
-            ((result == kOneColour || result == kSeveralColours) && is_recoloured(block)))
+        if (result == kOneColour && is_grain(block))
             result = kPictureColours;
+        else if ((result == kOneColour && is_ground(block)) ||
+                 ((result == kOneColour || result == kSeveralColours) && is_recoloured(block)))
+            result = kTextInBackground;
         const int failed = DeleteNonTextRects(block);
         if (result > 0 && failed != 0) result = failed;
     }
@@ -199,12 +205,14 @@ int KZ_colorizeDAOF(uint8_t* record, uint32_t capacity, const RBM& colour, const
         int result = 0;
         const auto characters = nuvosegMakeObj(record, segments, entry, &result);
         if (result != 0) return result;
-        result = characters ? find_colours(block, *characters) : kPictureColours;
+        result = characters ? find_colours(block, *characters) : kTextInBackground;
         if (result < 0) return result;
 
         set_colour_class(entry, kClassNone);
         if (result == kPictureColours)
             text2picblock(entry);
+        else if (result == kTextInBackground)
+            continue;
         else if (const int failed = setColorPalette(record, capacity, block))
             return failed;
     }

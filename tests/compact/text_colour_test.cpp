@@ -194,8 +194,8 @@ TEST(TextColour, GrainOfAPhotographBecomesAPicture) {
 }
 
 // A frame on white paper is a character; the sky around the sun is not, also where the sun touches
-// the block's rim.
-TEST(TextColour, AHoleInTheGroundBecomesAPicture) {
+// the block's rim. It may be light text all the same, so it is left to recognition, without a mask.
+TEST(TextColour, AHoleInTheGroundGetsNoMask) {
     const struct {
         bool ground;
         int top;
@@ -216,21 +216,22 @@ TEST(TextColour, AHoleInTheGroundBecomesAPicture) {
         ASSERT_EQ(
             KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()),
             0);
-        EXPECT_EQ(entry_kind(line.entry()), ground ? kBlockPicture : kBlockText) << top;
+        EXPECT_EQ(entry_kind(line.entry()), kBlockText) << top;
+        EXPECT_EQ(colour_class(line.entry()), ground ? kClassNone : kClassOneColour) << top;
     }
 }
 
 // Light text is white, but shapes of another light colour would change.
-TEST(TextColour, PaleShapesBecomeAPicture) {
+TEST(TextColour, PaleShapesGetNoMask) {
     const Rgb pale{225, 170, 175}, white{240, 235, 235}, pink{246, 77, 143};
     const struct {
         std::vector<ColourLine::Letter> shapes;
-        int kind;
-    } cases[] = {{{{white, 32}}, kBlockText},
-                 {{{pale, 32}}, kBlockPicture},
-                 {{{pale, 32}, {pink, 20}}, kBlockPicture},
-                 {{{white, 32}, {pink, 20}}, kBlockText}};
-    for (const auto& [shapes, kind] : cases) {
+        bool mask;
+    } cases[] = {{{{white, 32}}, true},
+                 {{{pale, 32}}, false},
+                 {{{pale, 32}, {pink, 20}}, false},
+                 {{{white, 32}, {pink, 20}}, true}};
+    for (const auto& [shapes, mask] : cases) {
         ColourLine line(shapes);
         for (uint8_t& p : line.pixels)
             if (p == 255) p = 70;
@@ -238,8 +239,19 @@ TEST(TextColour, PaleShapesBecomeAPicture) {
         ASSERT_EQ(
             KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()),
             0);
-        EXPECT_EQ(entry_kind(line.entry()), kind) << shapes.size() << " shapes";
+        EXPECT_EQ(entry_kind(line.entry()), kBlockText);
+        EXPECT_EQ(colour_class(line.entry()) != kClassNone, mask) << shapes.size() << " shapes";
     }
+}
+
+// The segmenter takes no letters over 48 points, but an engine can read them.
+TEST(TextColour, ABlockWithoutCharactersStaysText) {
+    ColourLine line({{kBlack}});
+    set_segment_offset(line.entry(), 0);
+    ASSERT_EQ(
+        KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()), 0);
+    EXPECT_EQ(entry_kind(line.entry()), kBlockText);
+    EXPECT_EQ(colour_class(line.entry()), kClassNone);
 }
 
 // A large letter is of one shade inside, however blurred its edges are; a piece of a photograph
