@@ -99,7 +99,7 @@ int open_asian(const AsianPlugin& plugin, const std::string& directory) {
     return dic_read_base(dictionary.c_str()) == 0 ? 0 : kNoDictionary;
 }
 
-/// Stands in for the old call where the engine was given the page once.
+/// Asks an engine that has the whole page already: it needs only the block.
 int newrecogfunc(const NuvEngineImage*, const NuvBlockEdges* block, NuvEuropeanOutput* output,
                  int reserved) {
     return engines.recognise_on_page(block, output, reserved);
@@ -178,25 +178,7 @@ int init_xocr() {
         99.0, 90.0, "", {0, 4, 0, 0, 1, 9005, 0, 0, 0, 0}};
     const OcrLangSettings& languages = KZ_OCRgetinfo();
     const EuropeanEngine& engine = engines.european;
-    int group = 1;
-    switch (languages.language2 & 0xFF) {
-        case NUV_REGION_CENTRAL:
-            group = 2;
-            break;
-        case NUV_REGION_BALTIC:
-            group = 4;
-            break;
-        case NUV_REGION_CYRILLIC:
-            group = 5;
-            break;
-        case NUV_REGION_GREEK:
-            group = 7;
-            break;
-        case NUV_REGION_TURKISH:
-            group = 9;
-            break;
-    }
-    if (engine.init(0) == 0 && engine.set_language_group(group) == 0) {
+    if (engine.init(0) == 0 && engine.set_language_group(engine_group(languages)) == 0) {
         const bool accepted = engine.set_language(languages.euro_mask) == 0;
         const bool controlled = accepted && engine.set_controls(&kControls) == 0;
         engine.switch_spell_check(1);

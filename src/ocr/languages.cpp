@@ -5,6 +5,8 @@
 // stored language word and by the warning.
 #include "ocr/languages.h"
 
+#include <iterator>
+
 namespace nuv {
 
 namespace {
@@ -16,27 +18,88 @@ constexpr uint32_t kRegion = 0xFF;  // of the second language word
 constexpr uint32_t kEnglishMask = 0x80000003;
 constexpr uint32_t kAllLanguagesMask = 0xFFFFFFFF;
 
-/// A European language: where the host asks for it, the group that it forms alone, and its bits in
-/// the engine's mask.
+/// A European language: where the host asks for it, its code in text blocks, and its bit in the
+/// engine's mask (nuv_engine.h).
 struct European {
-    uint8_t region, bit;
-    uint16_t group;
-    uint32_t mask;
+    uint32_t region, language;
+    uint8_t code, engine_bit;
 };
 constexpr European kEuropean[] = {
-    // the masks' meaning: nuv_engine.h
-    {0, 3, 17, 0x0013},   {0, 4, 18, 0x0023},  {0, 5, 19, 0x0007},  {0, 6, 20, 0x000B},
-    {0, 7, 21, 0x0203},   {0, 8, 22, 0x2003},  {0, 9, 23, 0x0043},  {0, 10, 24, 0x0083},
-    {0, 11, 25, 0x0103},  {0, 12, 26, 0x0403}, {0, 13, 27, 0x0803}, {0, 14, 28, 0x1003},
-    {0, 15, 29, 0x4003},  {0, 16, 16, 0x8003}, {1, 3, 37, 0x0007},  {1, 4, 34, 0x000B},
-    {1, 5, 35, 0x0013},   {1, 6, 36, 0x0023},  {1, 7, 38, 0x0043},  {2, 3, 65, 0x0007},
-    {2, 4, 66, 0x000B},   {2, 5, 67, 0x0013},  {3, 3, 81, 0x0007},  {4, 3, 112, 0x0007},
-    {5, 13, 145, 0x0007},
+    {NUV_REGION_WESTERN, NUV_LANG_FRENCH, 17, 4},
+    {NUV_REGION_WESTERN, NUV_LANG_GERMAN, 18, 5},
+    {NUV_REGION_WESTERN, NUV_LANG_ITALIAN, 19, 2},
+    {NUV_REGION_WESTERN, NUV_LANG_SPANISH, 20, 3},
+    {NUV_REGION_WESTERN, NUV_LANG_PORTUGUESE, 21, 9},
+    {NUV_REGION_WESTERN, NUV_LANG_DUTCH, 22, 13},
+    {NUV_REGION_WESTERN, NUV_LANG_DANISH, 23, 6},
+    {NUV_REGION_WESTERN, NUV_LANG_SWEDISH, 24, 7},
+    {NUV_REGION_WESTERN, NUV_LANG_NORWEGIAN, 25, 8},
+    {NUV_REGION_WESTERN, NUV_LANG_FINNISH, 26, 10},
+    {NUV_REGION_WESTERN, NUV_LANG_ICELANDIC, 27, 11},
+    {NUV_REGION_WESTERN, NUV_LANG_CATALAN, 28, 12},
+    {NUV_REGION_WESTERN, NUV_LANG_GALICIAN, 29, 14},
+    {NUV_REGION_WESTERN, NUV_LANG_BASQUE, 16, 15},
+    {NUV_REGION_CENTRAL, NUV_LANG_POLISH, 37, 2},
+    {NUV_REGION_CENTRAL, NUV_LANG_CZECH, 34, 3},
+    {NUV_REGION_CENTRAL, NUV_LANG_HUNGARIAN, 35, 4},
+    {NUV_REGION_CENTRAL, NUV_LANG_SLOVAK, 36, 5},
+    {NUV_REGION_CENTRAL, NUV_LANG_CROATIAN, 38, 6},
+    {NUV_REGION_BALTIC, NUV_LANG_ESTONIAN, 65, 2},
+    {NUV_REGION_BALTIC, NUV_LANG_LATVIAN, 66, 3},
+    {NUV_REGION_BALTIC, NUV_LANG_LITHUANIAN, 67, 4},
+    {NUV_REGION_CYRILLIC, NUV_LANG_RUSSIAN, 81, 2},
+    {NUV_REGION_GREEK, NUV_LANG_GREEK, 112, 2},
+    {NUV_REGION_TURKISH, NUV_LANG_TURKISH, 145, 2},
 };
-constexpr uint32_t kLastRegion = 5;
 
-/// Group of a region's languages together. The first four can be asked for as a whole.
-constexpr uint16_t kRegionGroup[] = {16, 32, 64, 80};
+/// The regions in the order of NuvRegion: the code of several languages of one together, and how
+/// the engine counts it.
+constexpr struct {
+    uint8_t code, engine_group;
+} kRegions[] = {
+    {16, 1},   // Western
+    {32, 2},   // Central
+    {64, 4},   // Baltic
+    {80, 5},   // Cyrillic
+    {112, 7},  // Greek
+    {144, 9},  // Turkish
+};
+/// The first four can be asked for as a whole.
+constexpr uint32_t kWholeRegions = 4;
+
+/// Codes of text blocks and what their characters are codes of.
+constexpr struct {
+    uint8_t first, last;
+    CodeSet set;
+} kCodeSets[] = {
+    {kCodeEnglish, kCodeEnglish, CodeSet::kLatin1},
+    {kCodeJapanese, kCodeJapanese, CodeSet::kJis},
+    {kCodeSimplifiedChinese, kCodeSimplifiedChinese, CodeSet::kGb2312},
+    {kCodeTraditionalChinese, kCodeTraditionalChinese, CodeSet::kBig5},
+    {kCodeKorean, kCodeKorean, CodeSet::kKsc5601},
+    {16, 30, CodeSet::kLatin1},
+    {32, 40, CodeSet::kLatin2},
+    {64, 67, CodeSet::kLatin4},
+    {80, 81, CodeSet::kCyrillic},
+    {112, 112, CodeSet::kGreek},
+    {144, 145, CodeSet::kLatin5},
+};
+
+constexpr CodeSet find_code_set(uint8_t code) {
+    for (const auto& range : kCodeSets)
+        if (code >= range.first && code <= range.last) return range.set;
+    return CodeSet::kNone;
+}
+
+constexpr bool all_known() {
+    for (const European& e : kEuropean)
+        if (e.region >= std::size(kRegions) || (e.language & ~kLangOtherEuropean) ||
+            find_code_set(e.code) == CodeSet::kNone)
+            return false;
+    return true;
+}
+static_assert(all_known(),
+              "a language lacks its region, its bit in kLangOtherEuropean or its code set");
 
 OcrLangSettings nuvlang;
 
@@ -60,48 +123,35 @@ uint16_t asian_engine(uint32_t language, uint32_t language2, int* warning) {
 /// Takes the European languages that the words ask for into the group and the mask.
 void choose_european(OcrLangSettings& s, int* warning) {
     const uint32_t region = s.language2 & kRegion;
-    if (region & NUV_REGION_ALL && region - NUV_REGION_ALL < 4) {
-        s.euro_group = kRegionGroup[region - NUV_REGION_ALL];
+    if (region & NUV_REGION_ALL && region - NUV_REGION_ALL < kWholeRegions) {
+        s.euro_group = kRegions[region - NUV_REGION_ALL].code;
         s.euro_mask = kAllLanguagesMask;
         s.language2 &= ~NUV_REGION_ALL;
         return;
     }
-    if (region > kLastRegion) {
+    if (region >= std::size(kRegions)) {
         *warning = kRefusedCombination;
         return;
     }
     int chosen = 0;
     for (const European& e : kEuropean) {
-        if (e.region != region || !(s.language >> e.bit & 1)) continue;
-        s.euro_group = e.group;
-        s.euro_mask |= e.mask;
+        if (e.region != region || !(s.language & e.language)) continue;
+        s.euro_group = e.code;
+        s.euro_mask |= 1u << e.engine_bit;
         ++chosen;
     }
-    if (chosen > 1) s.euro_group = kRegionGroup[region];
+    if (chosen > 1) s.euro_group = kRegions[region].code;
 }
 
 }  // namespace
 
 CodeSet code_set_of(uint8_t language) {
-    constexpr struct {
-        uint8_t first, last;
-        CodeSet set;
-    } languages[] = {
-        {kCodeEnglish, kCodeEnglish, CodeSet::kLatin1},
-        {kCodeJapanese, kCodeJapanese, CodeSet::kJis},
-        {kCodeSimplifiedChinese, kCodeSimplifiedChinese, CodeSet::kGb2312},
-        {kCodeTraditionalChinese, kCodeTraditionalChinese, CodeSet::kBig5},
-        {kCodeKorean, kCodeKorean, CodeSet::kKsc5601},
-        {16, 30, CodeSet::kLatin1},
-        {32, 40, CodeSet::kLatin2},
-        {64, 67, CodeSet::kLatin4},
-        {80, 81, CodeSet::kCyrillic},
-        {112, 112, CodeSet::kGreek},
-        {144, 145, CodeSet::kLatin5},
-    };
-    for (const auto& range : languages)
-        if (language >= range.first && language <= range.last) return range.set;
-    return CodeSet::kNone;
+    return find_code_set(language);
+}
+
+int engine_group(const OcrLangSettings& languages) {
+    const uint32_t region = languages.language2 & kRegion;
+    return kRegions[region < std::size(kRegions) ? region : 0].engine_group;
 }
 
 int KZ_OCRsetlang(uint32_t language, uint32_t language2) {

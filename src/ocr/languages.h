@@ -49,6 +49,9 @@ struct OcrLangSettings {
     uint32_t euro_mask;   // for the European engine's language setting
 };
 
+/// The region of the European languages as the European engine counts it (nuv_engine.h).
+int engine_group(const OcrLangSettings& languages);
+
 int KZ_OCRsetlang(uint32_t language, uint32_t language2);
 uint32_t KZ_OCRgetlang(int which);
 OcrLangSettings& KZ_OCRgetinfo();
