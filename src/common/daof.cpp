@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "common/results.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -121,8 +121,8 @@ uint8_t* incDAOF(uint8_t* record, uint32_t capacity, int32_t n, uint8_t* offset,
 }
 
 int KZ_spmakedummyDAOF(const TBM& image, uint8_t* record, uint32_t capacity) {
-    if (image.x_res != image.y_res) return kBadArgument;
-    if (capacity < kDaofHeaderSize + kDaofEntrySize) return kBufferTooSmall;
+    if (image.x_res != image.y_res) return NUV_ERR_ARGUMENT;
+    if (capacity < kDaofHeaderSize + kDaofEntrySize) return NUV_ERR_BUFFER;
     begin_daof(record, 1, image.width, image.height, image.x_res);
     return 0;
 }

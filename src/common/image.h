@@ -17,17 +17,20 @@
 namespace nuv {
 
 // TBM image types.
-inline constexpr uint32_t kTypeBilevel = 33;    // 1 bit, most significant first, a set bit is black
-inline constexpr uint32_t kTypeGray = 8;        // 8-bit gray
-inline constexpr uint32_t kTypeColour = 136;    // 24 bits: blue, green, red
-inline constexpr uint32_t kTypeMask = 385;      // 1 bit, palette of two 3-byte entries
-inline constexpr uint32_t kTypePalette4 = 452;  // 4 bits, palette of up to 16 entries
-inline constexpr uint32_t kTypePalette8 = 456;  // 8 bits, palette of up to 256 entries
+inline constexpr uint32_t kTypeBilevel =
+    NUV_IMAGE_BILEVEL;  // 1 bit, most significant first, a set bit is black
+inline constexpr uint32_t kTypeGray = NUV_IMAGE_GRAY;      // 8-bit gray
+inline constexpr uint32_t kTypeColour = NUV_IMAGE_COLOUR;  // 24 bits: blue, green, red
+inline constexpr uint32_t kTypeMask = 385;                 // 1 bit, palette of two 3-byte entries
+inline constexpr uint32_t kTypePalette4 =
+    NUV_IMAGE_PALETTE4;  // 4 bits, palette of up to 16 entries
+inline constexpr uint32_t kTypePalette8 =
+    NUV_IMAGE_PALETTE8;  // 8 bits, palette of up to 256 entries
 
 // RBM pixel kinds.
-inline constexpr uint32_t kKindBilevel = 1;
-inline constexpr uint32_t kKindGray = 2;
-inline constexpr uint32_t kKindColour = 3;
+inline constexpr uint32_t kKindBilevel = NUV_KIND_BILEVEL;
+inline constexpr uint32_t kKindGray = NUV_KIND_GRAY;
+inline constexpr uint32_t kKindColour = NUV_KIND_COLOUR;
 
 /// Raster record. Rows that we allocate are a multiple of 4 bytes long; those of a host or plug-in
 /// may have any length.

@@ -2,9 +2,9 @@
 // out, as one JPEG on the record's first entry.
 #include "compact/background.h"
 
-#include "common/results.h"
 #include "compact/items.h"
 #include "compact/raster.h"
+#include "nuv.h"
 
 namespace nuv {
 
@@ -20,14 +20,14 @@ int setBackGroundImage(uint8_t* record, uint32_t capacity, const RBM& colour,
                        const CompMode& mode) {
     uint8_t* page = daof_entry(record, 0);
     if (get_u16(page) != kPageId && entry_kind(page) != kBlockGround) return kNoPageEntry;
-    if (colour.kind != kKindGray && colour.kind != kKindColour) return kBadArgument;
+    if (colour.kind != kKindGray && colour.kind != kKindColour) return NUV_ERR_ARGUMENT;
     const TBM whole = page_of(colour);
 
     // Of a page that was analysed only in part, the entry has that area; but it places the image.
     set_entry_rect(page, {0, 0, get_u16(record + 6), get_u16(record + 8)});
 
     ChainedItem item(record, capacity, page);
-    if (!item.header()) return kBufferTooSmall;
+    if (!item.header()) return NUV_ERR_BUFFER;
     TBM image = whole;
     ByteBlock halved;
     const int resolution = get_u16(record + 10);

@@ -7,7 +7,6 @@
 #include <algorithm>
 
 #include "common/daof.h"
-#include "common/results.h"
 #include "compact/background.h"
 #include "compact/characters.h"
 #include "compact/compact.h"
@@ -17,6 +16,7 @@
 #include "compact/text_colour.h"
 #include "compact/text_masks.h"
 #include "imageprep/specks.h"
+#include "nuv.h"
 #include "ocr/recognition.h"
 
 namespace nuv {
@@ -32,7 +32,7 @@ void for_each_text_block(uint8_t* record, Visit visit) {
 }
 
 int dummyDAOF(const RBM& page, uint8_t* record, uint32_t capacity) {
-    if (capacity <= kDaofHeaderSize + kDaofEntrySize) return kBufferTooSmall;
+    if (capacity <= kDaofHeaderSize + kDaofEntrySize) return NUV_ERR_BUFFER;
     begin_daof(record, 1, page.width, page.height, page.resolution);
     record[12] = 3;
     uint8_t* root = daof_entry(record, 0);
@@ -162,7 +162,7 @@ int KZ_makeTYPE2core(const RBM& colour, const RBM& page, const RBM* text_image, 
                      uint32_t capacity, uint32_t language, uint32_t flags, const CompMode& mode) {
     RBM canvas = colour;
     ByteBlock own_canvas;
-    int result = kNotPossible;
+    int result = NUV_ERR_UNSUPPORTED;
     if (page.data) {
         if (mode.halve_background && flags & kCompactHalveFirst &&
             colour.resolution == page.resolution) {

@@ -4,10 +4,10 @@
 // only pixels of the border itself count: two on an edge, one in a corner.
 #include <algorithm>
 
-#include "common/results.h"
 #include "compact/background.h"
 #include "compact/raster.h"
 #include "compress/adapters.h"
+#include "nuv.h"
 
 namespace nuv {
 
@@ -56,7 +56,7 @@ int scaled(int size, int target, int resolution) {
 
 int KZ_linearzoom(const RBM& source, RBM* result, ByteBlock* own, int resolution, bool in_place) {
     if (source.resolution < 1 || resolution < 1) return kBadResolution;
-    if (source.kind != kKindGray && source.kind != kKindColour) return kBadArgument;
+    if (source.kind != kKindGray && source.kind != kKindColour) return NUV_ERR_ARGUMENT;
     const bool colour = source.kind == kKindColour;
     const int step = source.resolution / resolution;
     RBM out{nullptr,
@@ -86,7 +86,7 @@ int KZ_linearzoom(const RBM& source, RBM* result, ByteBlock* own, int resolution
 int KZ_TBMlinearzoom(const TBM& source, TBM* result, ByteBlock* own, int resolution,
                      bool in_place) {
     if (source.type != kTypeGray && source.type != kTypeColour && source.type != kTypeUnconverted)
-        return kBadArgument;
+        return NUV_ERR_ARGUMENT;
     RBM zoomed;
     const int status = KZ_linearzoom(raster_of(source), &zoomed, own, resolution, in_place);
     if (status != 0) return status;

@@ -2,14 +2,13 @@
 
 #include <cstring>
 
-#include "common/results.h"
 #include "compress/adapters.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
 
 constexpr int kMmrFailed = -397;
-constexpr int kJpegNotWritten = -103;
 
 }  // namespace
 
@@ -49,10 +48,10 @@ void finish_item(uint8_t* record, uint8_t* item, uint32_t kind, uint32_t size) {
 }
 
 int addImageMMR(uint8_t* record, uint32_t capacity, int x, uint8_t* item, const TBM& image) {
-    if (image.type != kTypeMask && image.type != kTypeBilevel) return kBadArgument;
+    if (image.type != kTypeMask && image.type != kTypeBilevel) return NUV_ERR_ARGUMENT;
     capacity &= ~3u;
     const uint32_t used = daof_used(record);
-    if (uint64_t{used} + kMaskHeaderSize >= capacity) return kBufferTooSmall;
+    if (uint64_t{used} + kMaskHeaderSize >= capacity) return NUV_ERR_BUFFER;
 
     TBM bits = image;
     bits.type = kTypeBilevel;
@@ -61,9 +60,9 @@ int addImageMMR(uint8_t* record, uint32_t capacity, int x, uint8_t* item, const 
     switch (KZ_TBM2MMRmem(bits, data + kMaskHeaderSize, capacity - used - kMaskHeaderSize, &size)) {
         case 0:
             break;
-        case kBufferTooSmall:
-            return kBufferTooSmall;
-        case kNoMemory:
+        case NUV_ERR_BUFFER:
+            return NUV_ERR_BUFFER;
+        case NUV_ERR_MEMORY:
             return kComposeNoMemory;
         default:
             return kMmrFailed;
@@ -83,14 +82,14 @@ int addImageMMR(uint8_t* record, uint32_t capacity, int x, uint8_t* item, const 
 int addImageJPEG(uint8_t* record, uint32_t capacity, uint8_t* item, const TBM& image, int quality) {
     capacity &= ~3u;
     const uint32_t used = daof_used(record);
-    if (uint64_t{used} + kImageHeaderSize >= capacity) return kBufferTooSmall;
+    if (uint64_t{used} + kImageHeaderSize >= capacity) return NUV_ERR_BUFFER;
 
     uint8_t* data = record + used;
     uint8_t* stream = data + kImageHeaderSize;
     const uint32_t room = capacity - used - kImageHeaderSize;
     uint32_t size = 0;
     int result = KZ_TBM2JPGmem(image, quality, stream, room, &size);
-    if (result == kJpegNotWritten || result == kBufferTooSmall)
+    if (result == NUV_ERR_JPEG_WRITE || result == NUV_ERR_BUFFER)
         result = KZ_TBM2JPGmem(image, quality / 2, stream, room, &size);
     if (result != 0) return result;
 

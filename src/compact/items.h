@@ -21,7 +21,7 @@
 
 namespace nuv {
 
-// Results of composing, beside common/results.h.
+// Results of composing, beside those of nuv.h.
 inline constexpr int kComposeNoMemory = -1010;
 
 struct Rgb {

@@ -12,9 +12,9 @@
 #include <bit>
 #include <new>
 
-#include "common/results.h"
 #include "compact/paper_colour.h"
 #include "compact/raster.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {

@@ -9,10 +9,10 @@
 #include <cstring>
 
 #include "common/daof.h"
-#include "common/results.h"
 #include "compact/colour_cells.h"
 #include "compact/items.h"
 #include "compress/adapters.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -125,7 +125,7 @@ int addDAOFcolimg(uint8_t* record, uint32_t capacity, uint8_t* entry, ColInfo& i
 
         const uint32_t used = daof_used(record);
         constexpr uint32_t kHeaders = kDaofItemSize + kMaskHeaderSize;
-        if (uint64_t{used} + kHeaders >= capacity) return kBufferTooSmall;
+        if (uint64_t{used} + kHeaders >= capacity) return NUV_ERR_BUFFER;
         const int bytes_per_line = (box.width + 7) / 8;
         draw_mask(numbers, info, static_cast<int>(rank), box, mask);
         const TBM image =
@@ -133,7 +133,7 @@ int addDAOFcolimg(uint8_t* record, uint32_t capacity, uint8_t* entry, ColInfo& i
         uint8_t* item = record + used;
         uint32_t size = 0;
         const int result = KZ_TBM2MMRmem(image, item + kHeaders, capacity - used - kHeaders, &size);
-        if (result == kBufferTooSmall && size_limit) return kPastLimit;
+        if (result == NUV_ERR_BUFFER && size_limit) return kPastLimit;
         if (result != 0) return result;
 
         std::memset(item, 0, kDaofItemSize);
@@ -152,7 +152,7 @@ int write_record(uint8_t* record, uint32_t capacity, ColInfo& info, const RBM& n
     const ColourCell& paper = info.cells[info.groups[0]];
     const bool has_paper_entry = !near_white(paper);
     const uint32_t entries = static_cast<uint32_t>(info.groups.size()) - !has_paper_entry;
-    if (kDaofHeaderSize + kDaofEntrySize * entries > capacity) return kBufferTooSmall;
+    if (kDaofHeaderSize + kDaofEntrySize * entries > capacity) return NUV_ERR_BUFFER;
 
     begin_daof(record, entries, numbers.width, numbers.height, numbers.resolution);
     uint8_t* entry = daof_entry(record, 0);
@@ -175,7 +175,7 @@ int makeDAOFtype3(uint8_t* record, uint32_t capacity, const RBM& page, uint32_t 
     const bool gray = page.kind == kKindGray;
     const ByteBlock mask =
         new_bytes(packed_row_bytes(page.width, 1) * static_cast<size_t>(page.height));
-    if (!mask) return kNoMemory;
+    if (!mask) return NUV_ERR_MEMORY;
 
     ColInfo info;
     const RBM numbers = gray ? convRBMimgG(page, info) : convRBMimgX(page, info);

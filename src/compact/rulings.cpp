@@ -8,11 +8,11 @@
 #include <memory>
 #include <vector>
 
-#include "common/results.h"
 #include "compact/block_tree.h"
 #include "compact/items.h"
 #include "compact/paper_colour.h"
 #include "compact/raster.h"
+#include "nuv.h"
 
 namespace nuv {
 
@@ -66,7 +66,7 @@ int setFTableImage(uint8_t* record, uint32_t capacity, const RBM& page, const RB
     }
 
     ChainedItem item(record, capacity, leaf.entry);
-    if (!item.header()) return kBufferTooSmall;
+    if (!item.header()) return NUV_ERR_BUFFER;
     const RBM& mask = large.pixels ? large.raster : rulings->image.raster;
     const int status = addImageMMR(record, capacity, rulings->table.x, item.header(),
                                    bilevel_tbm(ocr_image(mask)));

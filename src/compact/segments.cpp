@@ -6,9 +6,9 @@
 
 #include "common/bitrect.h"
 #include "common/daof.h"
-#include "common/results.h"
 #include "compact/characters.h"
 #include "compact/items.h"
+#include "nuv.h"
 #include "segment/segment.h"
 
 namespace nuv {
@@ -176,7 +176,7 @@ int BlockCutter::addSegment(uint8_t* buffer, uint32_t size, const uint8_t* entry
         put_u32(buffer, used + record_size);
     }
     OCRSeg_CloseBlock(area_.get());
-    return pieces > 0 && !fits ? kBufferTooSmall : static_cast<int>(pieces);
+    return pieces > 0 && !fits ? NUV_ERR_BUFFER : static_cast<int>(pieces);
 }
 
 /// Cuts a block into a buffer of segment records.
@@ -190,7 +190,7 @@ int cut_into_buffer(BlockCutter& cutter, uint8_t* segments, uint32_t size, uint8
 /// Cuts a block into an item of its own in the analysis record.
 int cut_into_record(BlockCutter& cutter, uint8_t* record, uint32_t capacity, uint8_t* entry) {
     ChainedItem item(record, capacity, entry);
-    if (!item.header()) return kBufferTooSmall;
+    if (!item.header()) return NUV_ERR_BUFFER;
     const uint32_t offset = daof_used(record);
     const int pieces = cutter.addSegment(record, capacity, entry);
     if (pieces > 0) {

@@ -8,7 +8,7 @@
 
 #include "common/bitrect.h"
 #include "common/daof.h"
-#include "common/results.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -115,7 +115,7 @@ int setColorPalette(uint8_t* record, uint32_t capacity, const MccObj& block) {
 
     const uint32_t count = static_cast<uint32_t>(block.colour_count);
     const uint32_t size = kPaletteHeaderSize + palette_bytes(count);
-    if (uint64_t{daof_used(record)} + kDaofItemSize + size > capacity) return kBufferTooSmall;
+    if (uint64_t{daof_used(record)} + kDaofItemSize + size > capacity) return NUV_ERR_BUFFER;
     uint8_t* item = incDAOF(record, capacity, kDaofItemSize, daof_chain_end(record, entry), true);
     put_u32(item, kItemPalette);
     uint8_t* palette = incDAOF(record, capacity, static_cast<int32_t>(size), item + 4, true);

@@ -6,10 +6,10 @@
 #include <algorithm>
 
 #include "common/daof.h"
-#include "common/results.h"
 #include "compact/characters.h"
 #include "compact/items.h"
 #include "compact/raster.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -92,7 +92,7 @@ int masks_by_colour(uint8_t* record, uint32_t capacity, const uint8_t* character
 
     for (int i = 0; i < palette.count; ++i) {
         if (i > 0) items.add_another();
-        if (!items.header()) return kBufferTooSmall;
+        if (!items.header()) return NUV_ERR_BUFFER;
         std::fill_n(cut.raster.data, pixel_bytes(bilevel_tbm(ocr_image(cut.raster))), uint8_t{0});
         copyPixelOnOCRChars(image, characters, entry, palette.count == 1 ? 0 : i + 1, cut, scale);
         if (const int failed = add_painted(record, capacity, block.x, items.header(), cut.raster,
@@ -136,7 +136,7 @@ int setTextImage(uint8_t* record, uint32_t capacity, uint8_t* segments, const RB
     }
 
     ChainedItem items(record, capacity, entry);
-    int result = kBufferTooSmall;
+    int result = NUV_ERR_BUFFER;
     if (items.header())
         result = by_colour ? masks_by_colour(record, capacity, characters, page, entry,
                                              mode.one_colour_per_block, items)
@@ -172,7 +172,7 @@ int setGroupTextImage(uint8_t* record, uint32_t capacity, uint8_t* segments, con
     ChainedItem item(record, capacity, topmost);
     const int result = item.header()
                            ? group_mask(record, capacity, page, entry, area, item.header())
-                           : kBufferTooSmall;
+                           : NUV_ERR_BUFFER;
     if (result == 0) item.keep();
     for_each_of_colour(record, entry, [&](uint8_t* member) {
         set_colour_class(member, result == 0 ? kClassMasked : kClassNone);

@@ -8,13 +8,13 @@
 #include <cstring>
 
 #include "common/daof.h"
-#include "common/results.h"
 #include "compact/compact.h"
 #include "compact/items.h"
 #include "compact/raster.h"
 #include "compact/smooth_edges.h"
 #include "imageprep/binarise.h"
 #include "imageprep/specks.h"
+#include "nuv.h"
 
 namespace nuv {
 
@@ -184,7 +184,7 @@ int KZ_sprmtextnoise(const TBM& page, uint8_t* record, const TBM* colour, int th
                      uint32_t flags) {
     const RBM bits = raster_of(page);
     if (!colour) return KZ_rmtextnoise(bits, record, nullptr, threshold, flags);
-    if (colour->type != kTypeGray && colour->type != kTypeColour) return kNotBilevel;
+    if (colour->type != kTypeGray && colour->type != kTypeColour) return NUV_ERR_NOT_BILEVEL;
     const RBM raster = raster_of(*colour);
     return KZ_rmtextnoise(bits, record, &raster, threshold, flags);
 }

@@ -1,9 +1,9 @@
 // Image records to Flate and MMR data.
 #include "compress/adapters.h"
 
-#include "common/results.h"
 #include "compress/flate.h"
 #include "compress/mmr.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -49,14 +49,16 @@ int encode_bilevel(const OcrImage& image, uint8_t* buffer, uint32_t capacity, ui
     if (size) *size = 0;
     if (!image.data || image.width < 1 || image.height < 1 || !buffer || capacity < 2 || !size ||
         reinterpret_cast<uintptr_t>(buffer) % 2 != 0)
-        return kBadArgument;
+        return NUV_ERR_ARGUMENT;
     const int64_t length = encode_mmr(image.data, image.bytes_per_line, image.width, image.height,
                                       buffer, capacity / 2);
     if (length >= 0) {
         *size = static_cast<uint32_t>(length);
         return 0;
     }
-    return length == kMmrFull ? kBufferTooSmall : length == kMmrNoMemory ? kNoMemory : kMmrFailed;
+    return length == kMmrFull       ? NUV_ERR_BUFFER
+           : length == kMmrNoMemory ? NUV_ERR_MEMORY
+                                    : kMmrFailed;
 }
 
 }  // namespace
@@ -66,9 +68,9 @@ int KZ_Image2DFXmem(const uint8_t* rows, int32_t bytes_per_line, int32_t row_byt
     if (size) *size = 0;
     if (!rows || !buffer || !size || bytes_per_line < row_bytes || row_bytes < 1 || row_count < 1 ||
         capacity == 0)
-        return kBadArgument;
+        return NUV_ERR_ARGUMENT;
     const size_t total = static_cast<size_t>(row_bytes) * static_cast<size_t>(row_count);
-    if (total > kMaxImageBytes) return kNoMemory;
+    if (total > kMaxImageBytes) return NUV_ERR_MEMORY;
 
     int result;
     if (bytes_per_line == row_bytes) {
@@ -80,8 +82,8 @@ int KZ_Image2DFXmem(const uint8_t* rows, int32_t bytes_per_line, int32_t row_byt
     }
     if (result == Z_OK && *size != 0) return 0;
     *size = 0;
-    return result == Z_BUF_ERROR   ? kBufferTooSmall
-           : result == Z_MEM_ERROR ? kNoMemory
+    return result == Z_BUF_ERROR   ? NUV_ERR_BUFFER
+           : result == Z_MEM_ERROR ? NUV_ERR_MEMORY
                                    : kFlateFailed;
 }
 
@@ -109,11 +111,11 @@ int KZ_TBM2DFXmem(const TBM& image, uint8_t* buffer, uint32_t capacity, uint32_t
             bits = 24;
             break;
         default:
-            return kBadArgument;
+            return NUV_ERR_ARGUMENT;
     }
-    if (image.width < 1) return kBadArgument;
+    if (image.width < 1) return NUV_ERR_ARGUMENT;
     const size_t row_bytes = packed_row_bytes(image.width, bits);
-    if (row_bytes > kMaxImageBytes) return kNoMemory;
+    if (row_bytes > kMaxImageBytes) return NUV_ERR_MEMORY;
     return KZ_Image2DFXmem(pixels(image), image.bytes_per_line, static_cast<int32_t>(row_bytes),
                            image.height, buffer, capacity, size);
 }
@@ -121,14 +123,14 @@ int KZ_TBM2DFXmem(const TBM& image, uint8_t* buffer, uint32_t capacity, uint32_t
 int KZ_TBM2MMRmem(const TBM& image, uint8_t* buffer, uint32_t capacity, uint32_t* size) {
     if (is_bilevel(image.type)) return encode_bilevel(ocr_image(image), buffer, capacity, size);
     if (size) *size = 0;
-    return kBadArgument;
+    return NUV_ERR_ARGUMENT;
 }
 
 int KZ_RBM2MMRmem(const RBM& raster, uint8_t* buffer, uint32_t capacity, uint32_t* size) {
     if (raster.kind == kKindBilevel)
         return encode_bilevel(ocr_image(raster), buffer, capacity, size);
     if (size) *size = 0;
-    return kBadArgument;
+    return NUV_ERR_ARGUMENT;
 }
 
 }  // namespace nuv

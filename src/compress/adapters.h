@@ -11,7 +11,7 @@
 
 namespace nuv {
 
-inline constexpr int kCodecRefused = -102;  // besides those of common/results.h
+inline constexpr int kCodecRefused = -102;  // besides those of nuv.h
 
 // More 24-bit types: red comes first in the first; the second is coded without colour conversion.
 inline constexpr uint32_t kTypeRgb = 0x10088;

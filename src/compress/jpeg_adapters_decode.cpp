@@ -4,11 +4,11 @@
 // segment is asked for Exif data.
 #include <cstring>
 
-#include "common/results.h"
 #include "compress/adapters.h"
 #include "jpeg/bitstream.h"
 #include "jpeg/decoder.h"
 #include "jpeg/exif.h"
+#include "nuv.h"
 #include "platform/input_device.h"
 
 namespace nuv {
@@ -98,7 +98,7 @@ int ReadEXIF(JpegReader* reader, TBM& image) {
 /// Decodes into new pixels of the image.
 int read_pixels(JpegReader* reader, uint32_t process, TBM& image) {
     ByteBlock rows = new_bytes(pixel_bytes(image));
-    if (!rows) return kNoMemory;
+    if (!rows) return NUV_ERR_MEMORY;
     const int components = image.type == kTypeGray ? 1 : 3;
     const JpegRect rect = {image.width, image.height, image.bytes_per_line, components,
                            8,           rows.get()};
@@ -146,7 +146,7 @@ int read_file(const char* path, uint32_t offset, ByteBlock& data, uint32_t* size
         return kCodecRefused;
     const uint64_t rest = file.size - offset;
     data = rest <= UINT32_MAX ? new_bytes(rest) : nullptr;
-    if (!data) return kNoMemory;
+    if (!data) return NUV_ERR_MEMORY;
     int status;
     if (KZIN_read(&file, data.get(), rest, &status) != rest) return kCodecRefused;
     *size = static_cast<uint32_t>(rest);
@@ -156,7 +156,7 @@ int read_file(const char* path, uint32_t offset, ByteBlock& data, uint32_t* size
 }  // namespace
 
 int KZ_JPG2TBM(const char* path, uint32_t offset, TBM* image, bool decode) {
-    if (!path || !image) return kBadArgument;
+    if (!path || !image) return NUV_ERR_ARGUMENT;
     *image = {};
     ByteBlock data;
     uint32_t size = 0;
@@ -165,7 +165,7 @@ int KZ_JPG2TBM(const char* path, uint32_t offset, TBM* image, bool decode) {
 }
 
 int KZ_JPGmem2TBM(const uint8_t* data, uint32_t size, TBM* image, bool decode) {
-    if (!image) return kBadArgument;
+    if (!image) return NUV_ERR_ARGUMENT;
     return decode_jpeg(data, size, kJpegAnyEnd, image, decode);
 }
 

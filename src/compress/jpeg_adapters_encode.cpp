@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "common/bitrect.h"
-#include "common/results.h"
 #include "compress/adapters.h"
 #include "jpeg/bitstream.h"
 #include "jpeg/encoder.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -62,7 +62,7 @@ std::array<uint8_t, 14> jfif_segment(const TBM& image) {
 }
 
 int TBM2JPEG(const TBM& image, JpegWriter* writer, int quality, bool jfif, const char* comment) {
-    if (!has_jpeg_type(image)) return kBadArgument;
+    if (!has_jpeg_type(image)) return NUV_ERR_ARGUMENT;
     if (!image.data) return kNotEncoded;
     const int components = image.type == kTypeGray ? 1 : 3;
     const BlueFirst blue_first(image);
@@ -106,7 +106,7 @@ int KZ_TBM2JPGmem(const TBM& image, int quality, uint8_t* buffer, uint32_t capac
     *size = 0;
     JpegData jpeg;
     if (const int status = encode(image, quality, true, nullptr, jpeg)) return status;
-    if (jpeg.size > capacity) return kBufferTooSmall;
+    if (jpeg.size > capacity) return NUV_ERR_BUFFER;
     std::memcpy(buffer, jpeg.bytes.get(), jpeg.size);
     *size = jpeg.size;
     return 0;
@@ -120,7 +120,8 @@ ByteBlock KZ_TBM2JPGstream(const TBM& image, int quality, uint32_t* size, int* s
 }
 
 int KZ_TBM2JPG(const TBM* image, const char* path, int quality, bool jfif, const char* comment) {
-    if (!image || !path || !has_jpeg_type(*image) || !has_whole_rows(*image)) return kBadArgument;
+    if (!image || !path || !has_jpeg_type(*image) || !has_whole_rows(*image))
+        return NUV_ERR_ARGUMENT;
     // What can't be encoded must not cost an existing file.
     if (!image->data || image->height < 1 || std::max(image->width, image->height) > kLongestSide)
         return kNotEncoded;

@@ -1,6 +1,6 @@
 // The file forms of the JPEG adapters for wide paths.
-#include "common/results.h"
 #include "compress/adapters.h"
+#include "nuv.h"
 #include "platform/platform.h"
 
 namespace nuv {
@@ -10,11 +10,11 @@ constexpr int kNotConverted = -1;  // the user's locale has no form for the path
 
 template <class Call>
 int with_narrow_path(const wchar_t* path, Call call) {
-    if (!path) return kBadArgument;
+    if (!path) return NUV_ERR_ARGUMENT;
     const size_t size = KZ_uni2mb(path, nullptr, 0);
     if (size == 0) return kNotConverted;
     const ByteBlock bytes = new_bytes(size);
-    if (!bytes) return kNoMemory;
+    if (!bytes) return NUV_ERR_MEMORY;
     char* narrow = reinterpret_cast<char*>(bytes.get());
     return KZ_uni2mb(path, narrow, size) ? call(narrow) : kNotConverted;
 }

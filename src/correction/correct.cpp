@@ -7,11 +7,11 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "common/results.h"
 #include "correction/correction.h"
 #include "imageprep/deskew.h"
 #include "imageprep/free_rotate.h"
 #include "imageprep/rotate_right_angle.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -79,7 +79,7 @@ int rotate_once(const TBM& source, const TBM& out, double skew, int direction, b
     std::memset(out.data, background(source), pixel_bytes(out));
     const Rotation rotate = rotation_for(source.type, smooth);
     return rotate(whole(source), whole(out), centre(source), centre(out), skew + turn)
-               ? kBadArgument
+               ? NUV_ERR_ARGUMENT
                : 0;
 }
 
@@ -100,25 +100,25 @@ int shear(const TBM& out, double skew, uint8_t fill) {
 }  // namespace
 
 int KZ_TBMcorrect(const TBM* source, TBM* destination, double skew, int direction, int smooth) {
-    if (!destination) return kBadArgument;
+    if (!destination) return NUV_ERR_ARGUMENT;
     if (!source) {
         destination->data = nullptr;
-        return kBadArgument;
+        return NUV_ERR_ARGUMENT;
     }
     const TBM image = *source;  // the two records may be one
     *destination = image;
     destination->data = nullptr;
     const int bits = bits_per_pixel(image.type);
-    if (bits == 0 || !image.data || image.width < 1 || image.height < 1) return kBadArgument;
+    if (bits == 0 || !image.data || image.width < 1 || image.height < 1) return NUV_ERR_ARGUMENT;
     // Rows may run bottom-up.
     if (static_cast<size_t>(std::abs(int64_t{image.bytes_per_line})) <
         packed_row_bytes(image.width, bits))
-        return kBadArgument;
+        return NUV_ERR_ARGUMENT;
     const uint32_t entries = palette_entries(image);
-    if (entries && !image.palette) return kBadArgument;
+    if (entries && !image.palette) return NUV_ERR_ARGUMENT;
     if (direction != 0 && direction != 90 && direction != 180 && direction != 270)
-        return kBadArgument;
-    if (!std::isfinite(skew)) return kBadArgument;
+        return NUV_ERR_ARGUMENT;
+    if (!std::isfinite(skew)) return NUV_ERR_ARGUMENT;
     if (image.type == kTypePalette4) skew = 0.0;
 
     TBM out = image;
@@ -132,7 +132,7 @@ int KZ_TBMcorrect(const TBM* source, TBM* destination, double skew, int directio
                                 : image.type == kTypePalette8 ? 256 * kEntryBytes
                                                               : 0;
     ByteBlock block = new_bytes(size + palette_room);
-    if (!block) return kNoMemory;
+    if (!block) return NUV_ERR_MEMORY;
     out.data = block.get();
 
     if (skew != 0.0 && image.x_res == image.y_res) {
@@ -140,7 +140,7 @@ int KZ_TBMcorrect(const TBM* source, TBM* destination, double skew, int directio
         if (result != 0) return result;
     } else {
         if (img_rot(whole(image), direction, bits, out.bytes_per_line, block.get()) != 0)
-            return kBadArgument;
+            return NUV_ERR_ARGUMENT;
         if (skew != 0.0 && shear(out, skew, background(image)) != 0) return kDeskewFailed;
     }
     if (palette_room) {

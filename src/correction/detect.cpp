@@ -12,18 +12,16 @@
 #include <cstring>
 #include <vector>
 
-#include "common/results.h"
 #include "correction/correction.h"
 #include "correction/direction_plugin.h"
 #include "correction/second_pass.h"
 #include "imageprep/binarise.h"
 #include "imageprep/deskew.h"
 #include "imageprep/skew.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
-
-constexpr int kUnequalResolutions = -109;
 
 constexpr double kNotMeasured = 3.141592653589793;
 constexpr double kFirstFailed = 10.0;
@@ -34,7 +32,7 @@ constexpr int32_t kCannotTell = 999;
 
 /// Measures the skew, positive for content turned clockwise; 0.0 on failure.
 int GetSkew(const TBM& page, double* angle) {
-    if (page.type != kTypeBilevel) return kBadArgument;
+    if (page.type != kTypeBilevel) return NUV_ERR_ARGUMENT;
     const int result = OCRSkew_Detect(pixels(page), page.bytes_per_line, page.width, page.height,
                                       page.x_res, angle);
     if (result == 0) {
@@ -44,16 +42,16 @@ int GetSkew(const TBM& page, double* angle) {
     *angle = 0.0;
     switch (result) {
         case kSkewBadArgument:
-            return kBadArgument;
+            return NUV_ERR_ARGUMENT;
         case kSkewNoMemory:
-            return kNoMemory;
+            return NUV_ERR_MEMORY;
         case kSkewAreaTooSmall:
         case kSkewRegionOutside:
         case kSkewRegionSmall:
         case kSkewBeyondLimit:
-            return kNoTextForSkew;
+            return NUV_SKEW_NO_TEXT;
         default:
-            return kSkewNotDecided;
+            return NUV_SKEW_UNDECIDED;
     }
 }
 
@@ -97,11 +95,11 @@ int settle_skew(const TBM& page, const TBM* uncleaned, double* skew) {
     if (result == 0) {
         if (first != kFirstFailed && contradict(first, *skew)) {
             *skew = 0.0;
-            return kSkewNotDecided;
+            return NUV_SKEW_UNDECIDED;
         }
         if (std::fabs(first) < std::fabs(*skew)) *skew = first;
         if (std::fabs(*skew) >= kSmallestSkew && clearly_lies(page, 0.0, *skew)) *skew = 0.0;
-    } else if (result == kSkewNotDecided) {
+    } else if (result == NUV_SKEW_UNDECIDED) {
         if (first == kFirstFailed && (!uncleaned || GetSkew(*uncleaned, &first) != 0))
             return result;
         if (clearly_lies(page, first, 0.0)) {
@@ -136,7 +134,7 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place,
         result = settle_skew(page, uncleaned, skew);
         if (result < 0) return result;
         warning = result;
-        if (result == kNoTextForSkew) direction = nullptr;
+        if (result == NUV_SKEW_NO_TEXT) direction = nullptr;
     }
     if (direction) {
         *direction = kCannotTell;
@@ -144,7 +142,7 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place,
         if (skew && std::fabs(*skew) >= kSmallestSkew) {
             if (!in_place) {
                 straight = copy_of(page);
-                if (straight.empty()) return kNoMemory;
+                if (straight.empty()) return NUV_ERR_MEMORY;
             }
             if (OCRDeskewRot_1(pixels(straight.record), page.bytes_per_line, page.width,
                                page.height, *skew, 0) != 0)
@@ -153,7 +151,7 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place,
         result = GetDOCDir(straight.record, direction);
         if (*direction == kCannotTell) {
             *direction = 0;
-            warning = kDirectionNotDecided;
+            warning = NUV_DIR_UNDECIDED;
         }
         if (warning != 0 && result == 0) result = warning;
     }
@@ -161,12 +159,12 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place,
 }
 
 int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t flags) {
-    if (!direction && !skew) return kBadArgument;
-    if (image.x_res != image.y_res) return kUnequalResolutions;
+    if (!direction && !skew) return NUV_ERR_ARGUMENT;
+    if (image.x_res != image.y_res) return NUV_ERR_RESOLUTION;
     if (skew) *skew = kNotMeasured;
 
     PageImage page = new_bilevel_like(image);
-    if (page.empty()) return kNoMemory;
+    if (page.empty()) return NUV_ERR_MEMORY;
 
     PageImage source = PageImage::borrow(image);
     const bool palette = image.type == kTypePalette4 || image.type == kTypePalette8;
@@ -177,13 +175,13 @@ int KZ_TBMDocDetect(const TBM& image, int32_t* direction, double* skew, uint32_t
         if (result < 0) return result;
         source = std::move(page);
         page = new_bilevel_like(image);
-        if (page.empty()) return kNoMemory;
+        if (page.empty()) return NUV_ERR_MEMORY;
     } else if (!continuous && image.type != kTypeBilevel) {
-        return kBadArgument;
+        return NUV_ERR_ARGUMENT;
     }
 
     ByteBlock work = new_bytes(kSecondPassWork);
-    if (!work) return kNoMemory;
+    if (!work) return NUV_ERR_MEMORY;
     XbinContext context;
     int result = KZ_spxbinpre(source.record, nullptr, pixels(page.record),
                               page.record.bytes_per_line, work.get(), kSecondPassWork, &context);

@@ -6,15 +6,13 @@
 
 #include <string>
 
-#include "common/results.h"
 #include "correction/correction.h"
+#include "nuv.h"
 #include "ocr/languages.h"
 #include "platform/platform.h"
 
 namespace nuv {
 namespace {
-
-constexpr int kNoBundle = -1008;
 
 using DirectionEntry = int (*)(const OcrImage* page, int32_t* direction);
 
@@ -56,14 +54,14 @@ Detector detector_for(uint32_t language, uint32_t language2, int table_mode) {
 int KZ_PPROCopen(uint32_t language, uint32_t language2, uint32_t options, int table_mode) {
     if (!(options & NUV_OPT_ROTATE)) return 0;
     const Detector detector = detector_for(language, language2, table_mode);
-    if (!detector.bundle) return kBadArgument;
+    if (!detector.bundle) return NUV_ERR_ARGUMENT;
     if (!plugin.hdirfindDLL) plugin.hdirfindDLL = nuv_MacLoadFramework(detector.bundle);
-    if (!plugin.hdirfindDLL) return kNoBundle;
+    if (!plugin.hdirfindDLL) return NUV_ERR_PLUGIN;
     plugin.DoRcgDocDir =
         reinterpret_cast<DirectionEntry>(bundle_symbol(plugin.hdirfindDLL, detector.entry.c_str()));
     if (!plugin.DoRcgDocDir) {
         KZ_PPROCclose();
-        return kNoBundle;
+        return NUV_ERR_PLUGIN;
     }
     return 0;
 }
@@ -75,8 +73,7 @@ int KZ_PPROCclose() {
 }
 
 int GetDOCDir(const TBM& page, int32_t* direction) {
-    constexpr int kPluginFailed = -110;
-    if (page.type != kTypeBilevel) return kBadArgument;
+    if (page.type != kTypeBilevel) return NUV_ERR_ARGUMENT;
     if (!direction) return 0;
     if (!plugin.DoRcgDocDir) return -1;
 
@@ -89,11 +86,11 @@ int GetDOCDir(const TBM& page, int32_t* direction) {
     switch (answer) {
         case 0:
         case 5:
-            return kDirectionNotDecided;
+            return NUV_DIR_UNDECIDED;
         case 1:
-            return kBadArgument;
+            return NUV_ERR_ARGUMENT;
         default:
-            return kPluginFailed;
+            return NUV_ERR_DIRECTION;
     }
 }
 

@@ -7,10 +7,10 @@
 
 #include "common/bitrect.h"
 #include "common/daof.h"
-#include "common/results.h"
 #include "imageprep/binarise.h"
 #include "imageprep/binarise_edges.h"
 #include "layout/page_layout.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -31,7 +31,7 @@ bool check_overlap(const uint8_t* record, uint32_t count, const uint8_t* entry) 
 /// The text blocks of both lists as one flat list behind the page's own entry.
 int conbineDAOF(uint8_t* record, uint32_t capacity, const XbinContext& context) {
     constexpr uint32_t kSmallest = kDaofHeaderSize + kDaofEntrySize + 1;
-    if (capacity < kSmallest) return kBufferTooSmall;
+    if (capacity < kSmallest) return NUV_ERR_BUFFER;
 
     uint32_t count = 0;
     const auto append = [&](const uint8_t* entry, uint32_t source) {
@@ -53,8 +53,7 @@ int conbineDAOF(uint8_t* record, uint32_t capacity, const XbinContext& context) 
     if (context.page_list) {
         for (uint32_t i = 1; i < daof_entry_count(context.page_list); i++) {
             const uint8_t* entry = daof_entry(context.page_list, i);
-            if (is_text_kind(entry_kind(entry)) && !append(entry, kFromPage))
-                return kBufferTooSmall;
+            if (is_text_kind(entry_kind(entry)) && !append(entry, kFromPage)) return NUV_ERR_BUFFER;
         }
     }
     if (context.edge_list) {
@@ -63,7 +62,7 @@ int conbineDAOF(uint8_t* record, uint32_t capacity, const XbinContext& context) 
             const uint8_t* entry = daof_entry(context.edge_list, i);
             if (!is_text_kind(entry_kind(entry)) || check_overlap(record, from_page, entry))
                 continue;
-            if (!append(entry, kFromEdges)) return kBufferTooSmall;
+            if (!append(entry, kFromEdges)) return NUV_ERR_BUFFER;
         }
     }
     put_u16(record + 4, count);
@@ -107,7 +106,7 @@ bool rebina_block(const TBM& image, const AreaRect& r, bool from_edges, uint8_t*
 
 int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_per_line) {
     if (image.type != kTypeBilevel && image.type != kTypeGray && image.type != kTypeColour)
-        return kBadArgument;
+        return NUV_ERR_ARGUMENT;
     const int resolution = get_u16(record + 10);
     const int growth = resolution >= 300 ? 2 : resolution >= 150 ? 1 : 0;
     std::memset(out, 0,
@@ -181,7 +180,7 @@ void put_light_text_in_order(uint8_t* record, const XbinContext& context) {
 
 int KZ_spxbinpre(const TBM& image, const AreaRect* area, uint8_t* out, int32_t out_bytes_per_line,
                  uint8_t* work, uint32_t work_size, XbinContext* context) {
-    if (!work || work_size < kSecondPassWork || !context) return kBadArgument;
+    if (!work || work_size < kSecondPassWork || !context) return NUV_ERR_ARGUMENT;
     *context = {nullptr, nullptr, work, work_size, out, out_bytes_per_line, &image};
 
     // A failed analysis just leaves its list out.
@@ -215,7 +214,7 @@ int KZ_spxbinpost(const XbinContext& context, uint8_t* record, uint32_t capacity
         capacity = context.rest_size;
         if (capacity < kMergedListSize) {
             own = new_bytes(kMergedListSize);
-            if (!own) return kNoMemory;
+            if (!own) return NUV_ERR_MEMORY;
             record = own.get();
             capacity = kMergedListSize;
         }
@@ -230,7 +229,7 @@ int KZ_spxbinpost(const XbinContext& context, uint8_t* record, uint32_t capacity
 int KZ_spxbinaDAOFcore(const TBM& image, const AreaRect* area, uint8_t* out,
                        int32_t out_bytes_per_line, uint8_t* record, uint32_t capacity) {
     const ByteBlock work = new_bytes(kSecondPassWork);
-    if (!work) return kNoMemory;
+    if (!work) return NUV_ERR_MEMORY;
     XbinContext context;
     const int result =
         KZ_spxbinpre(image, area, out, out_bytes_per_line, work.get(), kSecondPassWork, &context);

@@ -8,15 +8,12 @@
 #include "front/guard.h"
 #include "front/jpeg_page.h"
 #include "front/outputs.h"
-#include "front/results.h"
 #include "front/setup.h"
 #include "nuv.h"
 #include "writers/container.h"
 
 namespace nuv {
 namespace {
-
-constexpr int kDamaged = -115;
 
 bool is_container_name(const char* path) {
     const size_t length = std::strlen(path);
@@ -35,7 +32,8 @@ int fileNUVproc(const char* path) {
         setup.NUV_setupFlg == kStatePdf ? ImageForms::kWritable : ImageForms::kAny;
     ByteBlock page;
     while ((result = NUV_ReadNUV(&reader, &page)) == 0 && page) {
-        if (!nuvpage_valid(page.get(), nuvpage_size(page.get()), forms)) result = kDamaged;
+        if (!nuvpage_valid(page.get(), nuvpage_size(page.get()), forms))
+            result = NUV_ERR_NOT_CONTAINER;
         if (result == 0) result = KZ_nuvpageproc(page.get(), 0);
         if (result) break;
     }
@@ -50,15 +48,15 @@ using namespace nuv;
 
 int NUVC_addimage(const char* path) {
     const uint32_t state = setup.NUV_setupFlg;
-    if (state < kStateContainer) return kWrongState;
-    if (!path) return kBadArgument;
+    if (state < kStateContainer) return NUV_ERR_STATE;
+    if (!path) return NUV_ERR_ARGUMENT;
     if (!is_container_name(path)) return add_jpeg({path, nullptr, 0});
-    const int result = guarded(kNoMemory, [&] { return fileNUVproc(path); });
+    const int result = guarded(NUV_ERR_MEMORY, [&] { return fileNUVproc(path); });
     return result < 0 ? KZ_errorproc(result, state) : 0;
 }
 
 int NUVC_addJPEGstream(const void* data, uint32_t size) {
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!data || size == 0) return kBadArgument;
+    if (setup.NUV_setupFlg < kStateContainer) return NUV_ERR_STATE;
+    if (!data || size == 0) return NUV_ERR_ARGUMENT;
     return add_jpeg({nullptr, static_cast<const uint8_t*>(data), size});
 }

@@ -8,9 +8,9 @@
 #include "correction/second_pass.h"
 #include "front/block_language.h"
 #include "front/normalise.h"
-#include "front/results.h"
 #include "front/setup.h"
 #include "layout/page_layout.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -33,17 +33,17 @@ int analyse_by_blocks(PageImage& page, const AreaRect* area, uint8_t* record, ui
         if (const int failed = KZ_TBMbinarize(page.record, &bilevel, nullptr)) return failed;
         page = std::move(bilevel);
     }
-    if (bits_per_pixel(page.record.type) == 0) return kBadArgument;
+    if (bits_per_pixel(page.record.type) == 0) return NUV_ERR_ARGUMENT;
 
     TBM cleaned = page.record;
     cleaned.type = kTypeBilevel;
     cleaned.bytes_per_line = static_cast<int32_t>(aligned_row_bytes(cleaned.width, 1));
     cleaned.data = new_bytes(pixel_bytes(cleaned)).release();
     PageImage result = PageImage::adopt(cleaned);
-    if (result.empty()) return kNoMemory;
+    if (result.empty()) return NUV_ERR_MEMORY;
     if (KZ_spxbinaDAOFcore(page.record, area, pixels(cleaned), cleaned.bytes_per_line, record,
                            capacity) != 0)
-        return kNotPossible;
+        return NUV_ERR_UNSUPPORTED;
     page = std::move(result);
     return KZ_splangDetect(page.record, record, capacity);
 }

@@ -6,8 +6,8 @@
 #include "front/guard.h"
 #include "front/page_makers.h"
 #include "front/page_road.h"
-#include "front/results.h"
 #include "front/setup.h"
+#include "nuv.h"
 #include "ocr/languages.h"
 #include "ocr/recognition.h"
 
@@ -51,11 +51,11 @@ int detect_and_analyse(const TBM& image, uint8_t* buffer, uint32_t capacity, int
     PageImage page = PageImage::borrow(image);
     if (direction || skew) {
         const int result = KZ_spDocDetect(image, direction, skew, processing);
-        if (result != 0 && result != kSkewNotDecided && result != kNoTextForSkew)
+        if (result != 0 && result != NUV_SKEW_UNDECIDED && result != NUV_SKEW_NO_TEXT)
             language |= kNoOcr;
     }
     const bool recognised = !(language & kNoOcr);
-    if (capacity == 0) return recognised ? kBufferTooSmall : kNotPossible;
+    if (capacity == 0) return recognised ? NUV_ERR_BUFFER : NUV_ERR_UNSUPPORTED;
     if (!recognised) return KZ_spmakedummyDAOF(page.record, buffer, capacity);
 
     const int32_t turn = direction ? *direction : 0;
@@ -71,19 +71,19 @@ int NUVD_spcreateBSOF(const TBM* image, const AreaRect* area, void* buffer, uint
     PageImage own;
     if (!work) work = &own;
     work->reset();
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!buffer || !analysable(image)) return kBadArgument;
-    if (image->x_res != image->y_res) return kNotPossible;
-    return guarded(kNoMemory, [&] {
+    if (setup.NUV_setupFlg < kStateContainer) return NUV_ERR_STATE;
+    if (!buffer || !analysable(image)) return NUV_ERR_ARGUMENT;
+    if (image->x_res != image->y_res) return NUV_ERR_UNSUPPORTED;
+    return guarded(NUV_ERR_MEMORY, [&] {
         return KZ_spbinaDAOF(*image, work, area, static_cast<uint8_t*>(buffer), capacity,
                              nuvcv2_mode[kModeProcessing] & kProcessBinarise, nullptr);
     });
 }
 
 int NUVD_spmakeOCROFtoDAOF(void* record, uint32_t capacity, const TBM* work) {
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!record || !analysable(work)) return kBadArgument;
-    return guarded(kNoMemory, [&] {
+    if (setup.NUV_setupFlg < kStateContainer) return NUV_ERR_STATE;
+    if (!record || !analysable(work)) return NUV_ERR_ARGUMENT;
+    return guarded(NUV_ERR_MEMORY, [&] {
         return KZ_spmakeOCROF(static_cast<uint8_t*>(record), capacity, *work, KZ_OCRgetlang(0));
     });
 }
@@ -93,18 +93,18 @@ int NUVD_spmakeOCROFtoDAOF(void* record, uint32_t capacity, const TBM* work) {
 using namespace nuv;
 
 int NUVD_spdetect(const TBM* image, int32_t* direction, double* skew) {
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!analysable(image)) return kBadArgument;
-    return guarded(kNoMemory, [&] {
+    if (setup.NUV_setupFlg < kStateContainer) return NUV_ERR_STATE;
+    if (!analysable(image)) return NUV_ERR_ARGUMENT;
+    return guarded(NUV_ERR_MEMORY, [&] {
         return KZ_spDocDetect(*image, direction, skew, nuvcv2_mode[kModeProcessing]);
     });
 }
 
 int NUVD_spcreateDAOF(const TBM* image, const AreaRect* area, void* buffer, uint32_t capacity) {
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!buffer || !analysable(image)) return kBadArgument;
-    if (image->x_res != image->y_res) return kNotPossible;
-    return guarded(kNoMemory, [&] {
+    if (setup.NUV_setupFlg < kStateContainer) return NUV_ERR_STATE;
+    if (!buffer || !analysable(image)) return NUV_ERR_ARGUMENT;
+    if (image->x_res != image->y_res) return NUV_ERR_UNSUPPORTED;
+    return guarded(NUV_ERR_MEMORY, [&] {
         return KZ_spmakeDAOF(*image, area, static_cast<uint8_t*>(buffer), capacity, OCRgetlang(),
                              0);
     });
@@ -112,13 +112,13 @@ int NUVD_spcreateDAOF(const TBM* image, const AreaRect* area, void* buffer, uint
 
 int NUVE_spcreateDAOF(const TBM* image, void* buffer, uint32_t capacity, int32_t* direction,
                       double* skew, uint32_t flags) {
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if ((!buffer && capacity != 0) || !analysable(image)) return kBadArgument;
+    if (setup.NUV_setupFlg < kStateContainer) return NUV_ERR_STATE;
+    if ((!buffer && capacity != 0) || !analysable(image)) return NUV_ERR_ARGUMENT;
     if (!(setup.nuvextoption & NUV_OPT_ROTATE)) direction = nullptr;
     if (!(setup.nuvextoption & NUV_OPT_DESKEW)) skew = nullptr;
     if (direction) *direction = 0;
     if (skew) *skew = 0.0;
-    return guarded(kNoMemory, [&] {
+    return guarded(NUV_ERR_MEMORY, [&] {
         return detect_and_analyse(*image, static_cast<uint8_t*>(buffer), capacity, direction, skew,
                                   flags);
     });

@@ -3,8 +3,8 @@
 #include "front/block_language.h"
 
 #include "common/daof.h"
-#include "front/results.h"
 #include "language/labels.h"
+#include "nuv.h"
 #include "ocr/languages.h"
 
 namespace nuv {
@@ -24,7 +24,8 @@ void for_each_text(uint8_t* record, Change change) {
 int KZ_splangDetect(const TBM& image, uint8_t* record, uint32_t capacity) {
     const OcrLangSettings& languages = KZ_OCRgetinfo();
     const bool by_block = languages.euro_group && languages.asian_code;
-    if (by_block && (image.type != kTypeBilevel || image.x_res != image.y_res)) return kBadArgument;
+    if (by_block && (image.type != kTypeBilevel || image.x_res != image.y_res))
+        return NUV_ERR_ARGUMENT;
     return KZ_langDetect(image, record, capacity);
 }
 

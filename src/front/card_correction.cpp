@@ -5,17 +5,15 @@
 #include <string>
 
 #include "common/daof.h"
-#include "common/results.h"
 #include "front/analysis.h"
 #include "front/guard.h"
+#include "nuv.h"
 #include "nuv_engine.h"
 #include "ocr/recognition.h"
 #include "platform/platform.h"
 
 namespace nuv {
 namespace {
-
-constexpr int kNoPlugin = -1008;
 
 using Correction = int (*)(void* context, void* record, uint32_t capacity);
 
@@ -58,9 +56,9 @@ bool correct(Correction correction, uint8_t* record, uint32_t capacity) {
     const ByteBlock before = new_bytes(used);
     if (!before) return false;
     std::memcpy(before.get(), record, used);
-    const int result = guarded(kNoMemory, [&] {
+    const int result = guarded(NUV_ERR_MEMORY, [&] {
         const int answer = correction(cardfix.context, record, capacity);
-        return answer != 0 || daof_valid(record, capacity) ? answer : kBadArgument;
+        return answer != 0 || daof_valid(record, capacity) ? answer : NUV_ERR_ARGUMENT;
     });
     if (result == 0) return true;
     std::memcpy(record, before.get(), used);
@@ -78,14 +76,14 @@ int NC_MeishiOpen(const char* directory, uint32_t mode) {
     cardfix.table = std::string(directory) + "cardfix.tbl";
     if (cardfix.table.size() + 1 > kLongestPath) return -1;
     cardfix.bundle = nuv_MacLoadFramework("Pelorix.Kestrin.cardfix");
-    if (!cardfix.bundle) return kNoPlugin;
+    if (!cardfix.bundle) return NUV_ERR_PLUGIN;
     if (resolve("VXBco_MeishiCoreInit", &cardfix.init) &&
         resolve("VXBco_BSCorrect", &cardfix.correct_layout) &&
         resolve("VXBco_OCRCorrect", &cardfix.correct_text) &&
         resolve("VXBco_MeishiCoreClose", &cardfix.close))
         return 0;
     NC_MeishiClose();
-    return kNoPlugin;
+    return NUV_ERR_PLUGIN;
 }
 
 int NC_MeishiClose() {
@@ -96,7 +94,7 @@ int NC_MeishiClose() {
 }
 
 int KZ_NC_BSandOCR(const TBM& page, uint8_t* record, uint32_t capacity) {
-    if (page.type != kTypeBilevel) return kNotBilevel;
+    if (page.type != kTypeBilevel) return NUV_ERR_NOT_BILEVEL;
     if (const int failed = KZ_spmakeBSOF(page, nullptr, record, capacity, false)) return failed;
     NC_InitMeishi(page);
     const bool corrected = correct(cardfix.correct_layout, record, capacity);

@@ -7,7 +7,7 @@
 #include "front/analysis.h"
 #include "front/nuvpage_builder.h"
 #include "front/page_makers.h"
-#include "front/results.h"
+#include "nuv.h"
 #include "ocr/recognition.h"
 
 namespace nuv {
@@ -67,14 +67,14 @@ int GCRBMtoBWRBM(const RBM& source, PageImage& work, RBM& page, const AreaRect* 
 int KZ_makeTYPE2(const RBM& source, const RBM* given_page, const RBM* text_image,
                  const AreaRect* area, uint8_t* buffer, uint32_t capacity, uint32_t language,
                  const ModeTable& table) {
-    if (source.kind != kKindGray && source.kind != kKindColour) return kBadArgument;
+    if (source.kind != kKindGray && source.kind != kKindColour) return NUV_ERR_ARGUMENT;
     // The masks in the page must begin at even addresses.
-    if (reinterpret_cast<uintptr_t>(buffer) % 2 != 0) return kBadArgument;
+    if (reinterpret_cast<uintptr_t>(buffer) % 2 != 0) return NUV_ERR_ARGUMENT;
     capacity &= ~3u;
-    if (capacity <= kRecordOffset) return kBufferTooSmall;
+    if (capacity <= kRecordOffset) return NUV_ERR_BUFFER;
     if (!background_fits(source,
                          setCompMode(source, given_page ? *given_page : source, text_image, table)))
-        return kNotPossible;
+        return NUV_ERR_UNSUPPORTED;
 
     begin_nuvpage(buffer, 2, 1);
     uint8_t* record = buffer + kRecordOffset;
@@ -103,7 +103,7 @@ int KZ_makeTYPE2(const RBM& source, const RBM* given_page, const RBM* text_image
     }
 
     result = KZ_makeTYPE2core(source, page, nullptr, record, room, language, flags, mode);
-    if (result != 0) return result == kComposeNoMemory ? kNoMemory : result;
+    if (result != 0) return result == kComposeNoMemory ? NUV_ERR_MEMORY : result;
     set_nuvpage_entry(buffer, 0, language & kNoOcr ? kEntryRecord : kEntryCompactOcr, kObjectDaof,
                       kRecordOffset);
     finish_nuvpage(buffer, kRecordOffset + daof_used(record));
@@ -112,9 +112,9 @@ int KZ_makeTYPE2(const RBM& source, const RBM* given_page, const RBM* text_image
 
 int KZ_spmakeTYPE2(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
                    uint32_t language, const ModeTable& mode) {
-    if (image.x_res != image.y_res) return kNotPossible;
-    if (image.type != kTypeGray && image.type != kTypeColour) return kBadArgument;
-    if (!readable_page_image(image)) return kBadArgument;
+    if (image.x_res != image.y_res) return NUV_ERR_UNSUPPORTED;
+    if (image.type != kTypeGray && image.type != kTypeColour) return NUV_ERR_ARGUMENT;
+    if (!readable_page_image(image)) return NUV_ERR_ARGUMENT;
     return KZ_makeTYPE2(raster_of(image), nullptr, nullptr, area, buffer, capacity, language, mode);
 }
 

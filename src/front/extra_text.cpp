@@ -5,8 +5,8 @@
 #include <string>
 #include <utility>
 
-#include "front/results.h"
 #include "front/setup.h"
+#include "nuv.h"
 #include "ocr/engines.h"
 #include "ocr/recognition.h"
 #include "writers/text_writer.h"
@@ -48,11 +48,11 @@ bool is_extra_text(const char* path) {
 
 int KZ_OCRopenText(const char* path, uint32_t options) {
     end_file();
-    if (!path) return std::exchange(extra.failed, false) ? kTextFailed : 0;
+    if (!path) return std::exchange(extra.failed, false) ? NUV_ERR_TEXT : 0;
     extra.path = std::filesystem::absolute(path);
     int status = 0;
     extra.txtmain = KZ_TXTinit(path, text_mode(options), &status);
-    if (!extra.txtmain) return kTextFailed;
+    if (!extra.txtmain) return NUV_ERR_TEXT;
     recognised_record = write_text;
     return status;
 }

@@ -4,7 +4,6 @@
 #include "compress/adapters.h"
 #include "correction/correction.h"
 #include "front/guard.h"
-#include "front/results.h"
 #include "nuv.h"
 
 using namespace nuv;
@@ -12,7 +11,7 @@ using namespace nuv;
 namespace {
 
 int correct(const TBM* source, TBM* destination, int32_t direction, double skew, int smooth) {
-    return guarded(kNoMemory,
+    return guarded(NUV_ERR_MEMORY,
                    [&] { return KZ_TBMcorrect(source, destination, skew, direction, smooth); });
 }
 
@@ -27,12 +26,12 @@ int NUVF_spcorrectNF(const TBM* source, TBM* destination, int32_t direction, dou
 }
 
 int NUVF_spJPEGencode(const TBM* image, const char* path, int32_t quality, const char* comment) {
-    return guarded(kNoMemory, [&] { return KZ_TBM2JPG(image, path, quality, true, comment); });
+    return guarded(NUV_ERR_MEMORY, [&] { return KZ_TBM2JPG(image, path, quality, true, comment); });
 }
 
 int NUVF_spJPEGdecode(const char* path, uint32_t offset, TBM* image) {
-    if (!path || !image) return kBadArgument;
-    return guarded(kNoMemory, [&] { return KZ_JPG2TBM(path, offset, image, true); });
+    if (!path || !image) return NUV_ERR_ARGUMENT;
+    return guarded(NUV_ERR_MEMORY, [&] { return KZ_JPG2TBM(path, offset, image, true); });
 }
 
 void NUVF_spfreeimage(TBM* image) {

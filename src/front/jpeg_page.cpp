@@ -7,15 +7,13 @@
 #include "front/outputs.h"
 #include "front/page_makers.h"
 #include "front/page_road.h"
-#include "front/results.h"
 #include "front/setup.h"
+#include "nuv.h"
 #include "ocr/recognition.h"
 #include "platform/input_device.h"
 
 namespace nuv {
 namespace {
-
-constexpr uint32_t kTextPage = 1;
 
 int decode(const JpegSource& source, bool pixels_too, PageImage* page) {
     TBM image{};
@@ -35,10 +33,10 @@ uint32_t file_length(const char* path) {
 /// Wraps the JPEG bytes unchanged. The page's pixels, if any, are recognised.
 int embed(const JpegSource& source, PageImage& page, uint32_t language) {
     const uint32_t length = source.path ? file_length(source.path) : source.size;
-    if (length == 0) return kContainerFailed;
+    if (length == 0) return NUV_ERR_CONTAINER;
     const size_t size = length + kTextLayerRoom;
     const ByteBlock buffer = new_bytes(size);
-    if (!buffer) return kNoPageBuffer;
+    if (!buffer) return NUV_ERR_PAGE_MEMORY;
     const uint32_t capacity = static_cast<uint32_t>(size);
     const int result =
         KZ_spmakeTYPE0jpgX(source.path ? outputfile(source.path) : outputmem(source.data), length,
@@ -50,12 +48,12 @@ int KZ_makeJPEGnuv(const JpegSource& source) {
     uint32_t language = OCRgetlang();
     uint32_t type = setup.nuv_type;
     const bool correct = setup.nuvextoption & (NUV_OPT_DESKEW | NUV_OPT_ROTATE);
-    bool make = type != 0 || correct;  // build a page from pixels
+    bool make = type != NUV_PAGE_IMAGE || correct;  // build a page from pixels
 
     const auto without_ocr = [&] {
         language |= kNoOcr;
-        if (type == kTextPage) return;
-        type = 0;
+        if (type == NUV_PAGE_TEXT) return;
+        type = NUV_PAGE_IMAGE;
         make = false;
     };
 
@@ -66,15 +64,15 @@ int KZ_makeJPEGnuv(const JpegSource& source) {
 
     if (KZ_TBMchecksize(page.record, type) != 0) {
         without_ocr();
-    } else if (page.record.x_res != page.record.y_res && type != kTextPage) {
-        type = 0;
+    } else if (page.record.x_res != page.record.y_res && type != NUV_PAGE_TEXT) {
+        type = NUV_PAGE_IMAGE;
         if (!correct) make = false;
     }
 
     if (make || !(language & kNoOcr)) {
         const TBM header = page.record;
         result = decode(source, true, &page);
-        if (result == kNoMemory && type != kTextPage) {
+        if (result == NUV_ERR_MEMORY && type != NUV_PAGE_TEXT) {
             page.record = header;
             without_ocr();  // too large to be decoded, yet it can be embedded
         } else if (result != 0) {
@@ -89,20 +87,20 @@ int KZ_makeJPEGnuv(const JpegSource& source) {
             PageImage corrected;
             result = DoPreproc(page.record, &corrected, nullptr, setup.nuvextoption);
             if (result < 0) return result;
-            if (result > 0 && type != kTextPage)  // text alone is read as it lies
+            if (result > 0 && type != NUV_PAGE_TEXT)  // text alone is read as it lies
                 without_ocr();
             else if (corrected.empty())
                 make = false;
             else
                 page = std::move(corrected);
         }
-        if (type != 0) {
+        if (type != NUV_PAGE_IMAGE) {
             result = KZ_spmake(page.record, nullptr, type, language);
-            if (result != kNotPossible || type == kTextPage) return result;
-            type = 0;
+            if (result != NUV_ERR_UNSUPPORTED || type == NUV_PAGE_TEXT) return result;
+            type = NUV_PAGE_IMAGE;
             language |= kNoOcr;
         }
-        if (make) return KZ_spmake(page.record, nullptr, 0, language);
+        if (make) return KZ_spmake(page.record, nullptr, NUV_PAGE_IMAGE, language);
     }
     return embed(source, page, language);
 }
@@ -113,12 +111,12 @@ int add_jpeg(const JpegSource& source) {
     const uint32_t state = setup.NUV_setupFlg;
     if (state == kStateText || state == kStateReserved) {
         PageImage page;
-        const int result = guarded(kNoMemory, [&] { return decode(source, true, &page); });
+        const int result = guarded(NUV_ERR_MEMORY, [&] { return decode(source, true, &page); });
         return result != 0 ? result : NUVC_spmake(&page.record, nullptr);
     }
-    const int result = guarded(kNoMemory, [&] { return KZ_makeJPEGnuv(source); });
+    const int result = guarded(NUV_ERR_MEMORY, [&] { return KZ_makeJPEGnuv(source); });
     if (result < 0) return KZ_errorproc(result, state);
-    return result == kWarnNoText ? result : 0;
+    return result == NUV_WARN_NO_TEXT ? result : 0;
 }
 
 }  // namespace nuv

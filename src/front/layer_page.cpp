@@ -4,7 +4,7 @@
 #include "front/analysis.h"
 #include "front/nuvpage_builder.h"
 #include "front/page_makers.h"
-#include "front/results.h"
+#include "nuv.h"
 #include "ocr/recognition.h"
 
 namespace nuv {
@@ -30,13 +30,13 @@ int add_text(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t c
 
 int KZ_spmakeTYPE3(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
                    uint32_t language, const ModeTable& mode) {
-    if (image.x_res != image.y_res) return kNotPossible;
-    if (image.type != kTypeGray && image.type != kTypeColour) return kNotPossible;
+    if (image.x_res != image.y_res) return NUV_ERR_UNSUPPORTED;
+    if (image.type != kTypeGray && image.type != kTypeColour) return NUV_ERR_UNSUPPORTED;
     // The masks in the page must begin at even addresses.
     if (!readable_page_image(image) || reinterpret_cast<uintptr_t>(buffer) % 2 != 0)
-        return kBadArgument;
+        return NUV_ERR_ARGUMENT;
     capacity &= ~3u;
-    if (capacity <= kFirstRecord) return kBufferTooSmall;
+    if (capacity <= kFirstRecord) return NUV_ERR_BUFFER;
 
     begin_nuvpage(buffer, 3, 2);
     uint32_t total = kFirstRecord;

@@ -11,10 +11,10 @@
 #include <cstring>
 
 #include "common/bitrect.h"
-#include "front/results.h"
 #include "front/setup.h"
 #include "imageprep/binarise.h"
 #include "imageprep/specks.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -74,7 +74,7 @@ int KZ_spEDproc(const TBM& source, PageImage* result, AreaRect* area) {
     clean.bytes_per_line = (source.bytes_per_line + 3) / 4 * 4;
     clean.data = new_bytes(pixel_bytes(clean)).release();
     *result = PageImage::adopt(clean);
-    if (result->empty()) return kNoMemory;
+    if (result->empty()) return NUV_ERR_MEMORY;
     const size_t row = packed_row_bytes(source.width, 1);
     for (int y = 0; y < source.height; y++)
         std::memcpy(pixels(clean) + int64_t{y} * clean.bytes_per_line,
@@ -147,7 +147,7 @@ int make_bilevel(PageImage& image, Stretch stretch, int* status) {
     to.bytes_per_line = static_cast<int32_t>(row);
     to.data = new_bytes(pixel_bytes(to)).release();
     PageImage bilevel = PageImage::adopt(to);
-    if (bilevel.empty()) return kNoMemory;
+    if (bilevel.empty()) return NUV_ERR_MEMORY;
 
     if (from.type == kTypeBilevel) {
         const size_t used = packed_row_bytes(from.width, 1);
@@ -168,7 +168,7 @@ int make_bilevel(PageImage& image, Stretch stretch, int* status) {
 int commonproc(PageImage& image, AreaRect* area, uint32_t processing, int* status, int* working) {
     Resolution reported{image.record.x_res, image.record.y_res};
     Resolution normalised = reported;
-    if (!normalise(&normalised)) return kNotPossible;
+    if (!normalise(&normalised)) return NUV_ERR_UNSUPPORTED;
     image.record.x_res = normalised.x;
     image.record.y_res = normalised.y;
 
@@ -192,7 +192,7 @@ int commonproc(PageImage& image, AreaRect* area, uint32_t processing, int* statu
         else if (x == y * 2)
             stretch = Stretch::kRows;
         else
-            return kNotPossible;
+            return NUV_ERR_UNSUPPORTED;
     }
     if (area && stretch != Stretch::kNone) clip_to_page(*area, image.record);
     if (binarise || stretch != Stretch::kNone) {
@@ -217,7 +217,7 @@ int KZ_TBMbinarize(const TBM& image, PageImage* result, int* status) {
     bilevel.bytes_per_line = static_cast<int32_t>(aligned_row_bytes(image.width, 1));
     bilevel.data = new_bytes(pixel_bytes(bilevel)).release();
     *result = PageImage::adopt(bilevel);
-    if (result->empty()) return kNoMemory;
+    if (result->empty()) return NUV_ERR_MEMORY;
     if (KZ_nitbina(image, pixels(bilevel), bilevel.bytes_per_line, status) < 0) {
         result->reset();
         return -1;

@@ -8,7 +8,6 @@
 #include "front/extra_text.h"
 #include "front/guard.h"
 #include "front/outputs.h"
-#include "front/results.h"
 #include "front/setup.h"
 #include "layout/page_layout.h"
 #include "nuv.h"
@@ -62,7 +61,7 @@ int start_engines_and_writer(const char* name, uint32_t kind, uint32_t options, 
     const bool ocr = options & NUV_OPT_OCR;
     if (ocr) {
         const int result =
-            guarded(kNoMemory, [&] { return KZ_OCRopen(setup.nuvpath, kind == kStateText); });
+            guarded(NUV_ERR_MEMORY, [&] { return KZ_OCRopen(setup.nuvpath, kind == kStateText); });
         if (result) {
             KZ_OCRclose();  // what was loaded when memory ran out
             return result;
@@ -74,19 +73,19 @@ int start_engines_and_writer(const char* name, uint32_t kind, uint32_t options, 
 }
 
 int open_output(const char* name, uint32_t options, uint32_t focus) {
-    if (setup.NUV_setupFlg != kStateReady) return kWrongState;
+    if (setup.NUV_setupFlg != kStateReady) return NUV_ERR_STATE;
     bool bare;
     const uint32_t kind = checkfname(name, options, &bare);
-    if (!kind) return kBadArgument;
+    if (!kind) return NUV_ERR_ARGUMENT;
     if (bare) name = nullptr;
-    if (is_extra_text(name)) return kBadArgument;
+    if (is_extra_text(name)) return NUV_ERR_ARGUMENT;
     if (kind == kStateText) options |= NUV_OPT_OCR;
 
     const uint32_t language = KZ_OCRgetlang(0);
     int warning = 0;
     if (!(language & ~kNoOcr) && options & (NUV_OPT_OCR | NUV_OPT_ROTATE)) {
         options &= ~(NUV_OPT_OCR | NUV_OPT_ROTATE);
-        warning = kWarnNoLanguage;
+        warning = NUV_WARN_LANGUAGE;
     }
     std::string place = full_path(name);
     int result = KZ_PPROCopen(language, KZ_OCRgetlang(1), options, KZ_BSiftblmode());
@@ -114,7 +113,7 @@ int open_output(const char* name, uint32_t options, uint32_t focus) {
 using namespace nuv;
 
 int NUVC_exopen(const char* name, uint32_t options, uint32_t focus) {
-    return guarded(kNoMemory, [&] { return open_output(name, options, focus); });
+    return guarded(NUV_ERR_MEMORY, [&] { return open_output(name, options, focus); });
 }
 
 int NUVC_open(const char* name) {
@@ -122,18 +121,18 @@ int NUVC_open(const char* name) {
 }
 
 int NUVC_changeoption(uint32_t options) {
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
+    if (setup.NUV_setupFlg < kStateContainer) return NUV_ERR_STATE;
     constexpr uint32_t kFixed = 3 << 4;  // the text writer's form was chosen at open
     const uint32_t at_open = setup.orgnuvoption;
-    if (options & ~at_open || (options ^ at_open) & kFixed) return kBadArgument;
+    if (options & ~at_open || (options ^ at_open) & kFixed) return NUV_ERR_ARGUMENT;
     setup.nuvextoption = options;
     return 0;
 }
 
 int NUVC_exclose(uint32_t* size) {
     if (size) *size = 0;
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    return guarded(kNoMemory, [&] { return KZ_nuvendproc(size); });
+    if (setup.NUV_setupFlg < kStateContainer) return NUV_ERR_STATE;
+    return guarded(NUV_ERR_MEMORY, [&] { return KZ_nuvendproc(size); });
 }
 
 int NUVC_close(void) {

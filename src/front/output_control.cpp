@@ -4,7 +4,6 @@
 #include "front/extra_text.h"
 #include "front/guard.h"
 #include "front/outputs.h"
-#include "front/results.h"
 #include "front/setup.h"
 #include "nuv.h"
 #include "writers/container.h"
@@ -27,25 +26,25 @@ template <typename PdfCall, typename TextCall>
 int for_writer(PdfCall pdf_call, TextCall text_call) {
     switch (setup.NUV_setupFlg) {
         case kStatePdf:
-            return guarded(kWriterNoMemory, pdf_call);
+            return guarded(NUV_ERR_W_MEMORY, pdf_call);
         case kStateText:
-            return guarded(kWriterNoMemory, text_call);
+            return guarded(NUV_ERR_W_MEMORY, text_call);
         default:
-            return kWrongState;
+            return NUV_ERR_STATE;
     }
 }
 
 template <typename PdfCall>
 int for_pdf(PdfCall call) {
-    return for_writer(call, [] { return kWrongState; });
+    return for_writer(call, [] { return NUV_ERR_STATE; });
 }
 
 }  // namespace
 
 int NUVC_setoutputfile(const char* path) {
     const uint32_t mode = (setup.nuvextoption & kOptionWriterMode) != 0;
-    const auto set_file = [&](auto set) {
-        if (is_extra_text(path)) return kWriterBadArgument;
+    const auto set_file = [&](auto set) -> int {
+        if (is_extra_text(path)) return NUV_ERR_W_ARGUMENT;
         std::string place = full_path(path);
         const int result = set();
         if (result == 0) note_output_file(std::move(place));
@@ -70,12 +69,12 @@ int NUVC_termoutput(uint32_t* size, uint32_t flags) {
     const int result =
         for_writer([&] { return PDF_Write_TermOutput(pdf(), &written, end_document); },
                    [&] { return KZ_TXTtermoutput(text(), &written, end_document); });
-    if (size && result != kWrongState) *size = written;
+    if (size && result != NUV_ERR_STATE) *size = written;
     return result;
 }
 
 int NUVC_getFileSize(uint32_t* size) {
-    if (!size) return kBadArgument;
+    if (!size) return NUV_ERR_ARGUMENT;
     *size = 0;
     int result = 0;
     switch (setup.NUV_setupFlg) {
@@ -91,9 +90,9 @@ int NUVC_getFileSize(uint32_t* size) {
         case kStateMemory:
             break;
         default:
-            return kWrongState;
+            return NUV_ERR_STATE;
     }
-    return result < 0 ? kWrongState : 0;
+    return result < 0 ? NUV_ERR_STATE : 0;
 }
 
 int NUVC_PDFpassword(const char* password, uintptr_t, uintptr_t, uintptr_t) {
@@ -107,11 +106,11 @@ int NUVC_PDFcreator(const char* creator, const char* producer) {
 
 int NUVC_PDFthumbnail(const void* data, uint32_t length, int32_t width, int32_t height,
                       int32_t colour, int32_t jpeg) {
-    return for_pdf([&] {
+    return for_pdf([&]() -> int {
         const auto is_flag = [](int32_t value) { return value == 0 || value == 1; };
-        if (!is_flag(colour) || !is_flag(jpeg)) return kWriterBadArgument;
+        if (!is_flag(colour) || !is_flag(jpeg)) return NUV_ERR_W_ARGUMENT;
         const int64_t pixels = int64_t{width} * height;
-        if (!jpeg && length / (colour ? 3 : 1) < pixels) return kWriterBadArgument;
+        if (!jpeg && length / (colour ? 3 : 1) < pixels) return NUV_ERR_W_ARGUMENT;
         return PDF_SetThumbnail(pdf(), static_cast<const uint8_t*>(data), length, width, height,
                                 colour ? 24 : 8, jpeg ? 3 : 0);
     });

@@ -12,8 +12,8 @@
 #include "correction/correction.h"
 #include "front/extra_text.h"
 #include "front/guard.h"
-#include "front/results.h"
 #include "front/setup.h"
+#include "nuv.h"
 #include "ocr/languages.h"
 #include "writers/container.h"
 #include "writers/pdf/pdf_writer.h"
@@ -35,13 +35,13 @@ bool writer_codes() {
 int kind_code(uint32_t state, int code) {
     switch (state) {
         case kStateContainer:
-            return kContainerFailed;
+            return NUV_ERR_CONTAINER;
         case kStatePdf:
-            return kPdfFailed;
+            return NUV_ERR_PDF;
         case kStateText:
-            return kTextFailed;
+            return NUV_ERR_TEXT;
         case kStateReserved:
-            return kReservedOutput;
+            return NUV_ERR_RESERVED;
         default:
             return code;
     }
@@ -69,7 +69,7 @@ int start_writer(const char* name, uint32_t kind, uint32_t options, uint32_t lan
             setup.pdfmain = KZ_TXTinit(name, text_mode(options), &status);
             break;
         case kStateReserved:
-            status = kReservedOutput;
+            status = NUV_ERR_RESERVED;
             break;
         default:
             break;
@@ -94,7 +94,7 @@ int end_writer(uint32_t* size) {
             return KZ_TXTend(&writer, size);
         }
         case kStateReserved:
-            return kReservedOutput;
+            return NUV_ERR_RESERVED;
         default:
             return 0;
     }
@@ -104,8 +104,8 @@ int end_writer(uint32_t* size) {
 /// and text only.
 int close_result(int result) {
     const uint32_t state = setup.NUV_setupFlg;
-    if (result == kWriterNoPage && state == kStateText) return kWarnNoText;
-    if (result == kWriterNoPage && state == kStatePdf) return result;
+    if (result == NUV_ERR_W_EMPTY && state == kStateText) return NUV_WARN_NO_TEXT;
+    if (result == NUV_ERR_W_EMPTY && state == kStatePdf) return result;
     return result < 0 && !writer_codes() ? kind_code(state, result) : result;
 }
 
@@ -114,7 +114,7 @@ int close_result(int result) {
 int KZ_nuvopenproc(const char* name, uint32_t kind, uint32_t options, uint32_t language) {
     setup.pdfmain = nullptr;
     const int status =
-        guarded(kWriterNoMemory, [&] { return start_writer(name, kind, options, language); });
+        guarded(NUV_ERR_W_MEMORY, [&] { return start_writer(name, kind, options, language); });
     return status && options & NUV_OPT_WRITER_CODES ? kind_code(kind, status) : status;
 }
 
@@ -132,7 +132,7 @@ bool is_output_file(const char* path) {
 }
 
 int KZ_nuvpageproc(uint8_t* page, uint32_t size) {
-    return guarded(kWriterNoMemory, [&] {
+    return guarded(NUV_ERR_W_MEMORY, [&]() -> int {
         switch (setup.NUV_setupFlg) {
             case kStateContainer:
                 return NUV_WriteNUV(static_cast<ContainerWriter*>(setup.pdfmain), page);
@@ -141,7 +141,7 @@ int KZ_nuvpageproc(uint8_t* page, uint32_t size) {
             case kStateText:
                 return KZ_TXToutput(static_cast<TextWriter*>(setup.pdfmain), page);
             case kStateReserved:
-                return kReservedOutput;
+                return NUV_ERR_RESERVED;
             default:
                 return 0;
         }
@@ -159,7 +159,8 @@ int KZ_nuvendproc(uint32_t* size) {
     KZ_PPROCclose();
     const int recognition = end_recognition();
     uint32_t written = 0;
-    const int writer = close_result(guarded(kWriterNoMemory, [&] { return end_writer(&written); }));
+    const int writer =
+        close_result(guarded(NUV_ERR_W_MEMORY, [&] { return end_writer(&written); }));
     if (size) *size = written;
     setup.orgnuvoption = 0;
     setup.nuvextoption = 0;

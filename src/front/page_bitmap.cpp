@@ -5,7 +5,7 @@
 
 #include "common/bitrect.h"
 #include "compress/adapters.h"
-#include "front/results.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -29,8 +29,6 @@ constexpr uint64_t kSmallestFlate = 17;
 constexpr uint64_t kSmallestMmr = 2;
 
 // Answers of the compressors that another way of storing can mend.
-constexpr int kNotEncoded = -103;
-constexpr int kFlateFailed = -107;
 
 uint64_t packed_bytes(const TBM& image) {
     return uint64_t{packed_row_bytes(image.width, bits_per_pixel(image.type))} * image.height;
@@ -43,7 +41,7 @@ void set_compression(PageBitmap& bitmap, uint32_t compression, uint32_t length) 
 
 int store_raw(PageBitmap& bitmap, const TBM& image) {
     const uint64_t length = packed_bytes(image);
-    if (bitmap.size + length >= bitmap.room) return kBufferTooSmall;
+    if (bitmap.size + length >= bitmap.room) return NUV_ERR_BUFFER;
 
     const size_t row = packed_row_bytes(image.width, bits_per_pixel(image.type));
     uint8_t* out = bitmap.bytes + bitmap.size;
@@ -63,7 +61,7 @@ int store_flate_or_raw(PageBitmap& bitmap, const TBM& image, const ModeTable& mo
     uint32_t length = 0;
     const int result =
         KZ_TBM2DFXmem(image, bitmap.bytes + bitmap.size, static_cast<uint32_t>(limit), &length);
-    if (result == kBufferTooSmall || result == kFlateFailed) return store_raw(bitmap, image);
+    if (result == NUV_ERR_BUFFER || result == NUV_ERR_FLATE) return store_raw(bitmap, image);
     if (result == 0) set_compression(bitmap, kStoredFlate, length);
     return result;
 }
@@ -76,16 +74,16 @@ int store_bilevel(PageBitmap& bitmap, const TBM& image, const ModeTable& mode) {
         const int result =
             KZ_TBM2MMRmem(image, bitmap.bytes + bitmap.size, static_cast<uint32_t>(limit), &length);
         if (result == 0) set_compression(bitmap, kStoredMmr, length);
-        if (result != kBufferTooSmall) return result;
+        if (result != NUV_ERR_BUFFER) return result;
     }
     return store_flate_or_raw(bitmap, image, mode);
 }
 
 int store_palette_image(PageBitmap& bitmap, const TBM& image, const ModeTable& mode) {
     const uint32_t full = 1u << bits_per_pixel(image.type);
-    if (image.palette_count > full) return kBadArgument;
+    if (image.palette_count > full) return NUV_ERR_ARGUMENT;
     const uint32_t count = image.palette_count ? image.palette_count : full;
-    if (bitmap.size + 4 * count >= bitmap.room) return kBufferTooSmall;
+    if (bitmap.size + 4 * count >= bitmap.room) return NUV_ERR_BUFFER;
 
     put_u16(bitmap.bytes + kColourKind, kPixelsPalette);
     put_u16(bitmap.bytes + kPaletteCount, count == full ? 0 : count);
@@ -101,11 +99,11 @@ int store_jpeg(PageBitmap& bitmap, const TBM& image, int quality) {
         return KZ_TBM2JPGmem(image, q, bitmap.bytes + bitmap.size, bitmap.room - bitmap.size,
                              &length);
     };
-    const auto lower_helps = [](int r) { return r == kNotEncoded || r == kBufferTooSmall; };
+    const auto lower_helps = [](int r) { return r == NUV_ERR_JPEG_WRITE || r == NUV_ERR_BUFFER; };
 
     int result = encode(quality);
     if (lower_helps(result)) {
-        quality = result == kNotEncoded ? quality / 2 : quality * 3 / 4;
+        quality = result == NUV_ERR_JPEG_WRITE ? quality / 2 : quality * 3 / 4;
         result = encode(quality);
         if (lower_helps(result)) result = encode(quality / 2);
     }
@@ -173,7 +171,7 @@ int store_pixels(PageBitmap& bitmap, const TBM& image, const ModeTable& mode) {
         case kTypeColour:
             return store_gray_or_colour(bitmap, image, mode);
         default:
-            return kBadArgument;
+            return NUV_ERR_ARGUMENT;
     }
 }
 

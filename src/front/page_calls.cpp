@@ -3,8 +3,8 @@
 
 #include "front/guard.h"
 #include "front/page_makers.h"
-#include "front/results.h"
 #include "front/setup.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -12,13 +12,13 @@ namespace {
 std::optional<TBM> page_image(const MakeImage& image) {
     uint32_t type;
     switch (image.kind) {
-        case 1:
+        case NUV_KIND_BILEVEL:
             type = kTypeBilevel;
             break;
-        case 2:
+        case NUV_KIND_GRAY:
             type = kTypeGray;
             break;
-        case 3:
+        case NUV_KIND_COLOUR:
             type = kTypeColour;
             break;
         default:
@@ -59,11 +59,11 @@ AreaRect page_area(const MakeArea& area) {
 }  // namespace
 
 int NUVC_spmakemem(const TBM* image, const AreaRect* area, void* buffer, uint32_t capacity) {
-    if (setup.NUV_setupFlg != kStateMemory) return kWrongState;
-    if (!image || !buffer) return kBadArgument;
+    if (setup.NUV_setupFlg != kStateMemory) return NUV_ERR_STATE;
+    if (!image || !buffer) return NUV_ERR_ARGUMENT;
     ModeTable mode = nuvcv2_mode;
     mode[kModeProcessing] &= ~kProcessSecondPass;
-    return guarded(kNoMemory, [&] {
+    return guarded(NUV_ERR_MEMORY, [&] {
         return build_page(static_cast<int>(setup.nuv_type), *image, area,
                           static_cast<uint8_t*>(buffer), capacity, OCRgetlang(), mode);
     });
@@ -76,7 +76,7 @@ using namespace nuv;
 int NUVC_make(const MakeImage* image, const MakeArea* area) {
     if (!image) return NUVC_spmake(nullptr, nullptr);
     const std::optional<TBM> page = page_image(*image);
-    if (!page) return kBadArgument;
+    if (!page) return NUV_ERR_ARGUMENT;
     const AreaRect rectangle = area ? page_area(*area) : AreaRect{};
     return NUVC_spmake(&*page, area ? &rectangle : nullptr);
 }
@@ -84,7 +84,7 @@ int NUVC_make(const MakeImage* image, const MakeArea* area) {
 int NUVC_exmake(const ExMakeImage* image) {
     if (!image) return NUVC_spmake(nullptr, nullptr);
     const uint32_t type = image_type(*image);
-    if (type == 0) return kBadArgument;
+    if (type == 0) return NUV_ERR_ARGUMENT;
     const TBM page{image->data,
                    image->bytes_per_line,
                    image->width,
@@ -99,7 +99,7 @@ int NUVC_exmake(const ExMakeImage* image) {
 
 int NUVC_makemem(const MakeImage* image, const MakeArea* area, void* buffer, uint32_t capacity) {
     const std::optional<TBM> page = image ? page_image(*image) : std::nullopt;
-    if (image && !page) return kBadArgument;
+    if (image && !page) return NUV_ERR_ARGUMENT;
     const AreaRect rectangle = area ? page_area(*area) : AreaRect{};
     return NUVC_spmakemem(page ? &*page : nullptr, area ? &rectangle : nullptr, buffer, capacity);
 }

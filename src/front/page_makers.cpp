@@ -10,7 +10,7 @@
 #include "front/analysis.h"
 #include "front/nuvpage_builder.h"
 #include "front/page_bitmap.h"
-#include "front/results.h"
+#include "nuv.h"
 #include "ocr/recognition.h"
 #include "platform/input_device.h"
 
@@ -60,9 +60,9 @@ bool readable_page_image(const TBM& image) {
 
 int KZ_spmakeTYPE0(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
                    uint32_t language, const ModeTable& mode) {
-    if (!readable_page_image(image)) return kBadArgument;
+    if (!readable_page_image(image)) return NUV_ERR_ARGUMENT;
     capacity &= ~3u;
-    if (capacity <= kBitmapOffset + bitmap_header_size(image)) return kBufferTooSmall;
+    if (capacity <= kBitmapOffset + bitmap_header_size(image)) return NUV_ERR_BUFFER;
 
     begin_nuvpage(buffer, 0, 2);
     PageBitmap bitmap = begin_bitmap(buffer + kBitmapOffset, capacity - kBitmapOffset, image,
@@ -81,11 +81,11 @@ int KZ_spmakeTYPE0(const TBM& image, const AreaRect* area, uint8_t* buffer, uint
 
 int KZ_spmakeTYPE0jpgX(const JpegCopyFn& copy, uint32_t n, PageImage& image, uint8_t* buffer,
                        uint32_t capacity, uint32_t language, const ModeTable& mode) {
-    if (!sides_fit_page(image.record)) return kBadArgument;
+    if (!sides_fit_page(image.record)) return NUV_ERR_ARGUMENT;
     capacity &= ~3u;
     const uint32_t header = bitmap_header_size(image.record);
-    if (capacity <= kBitmapOffset + header) return kBufferTooSmall;
-    if (n == 0 || n >= capacity - kBitmapOffset - header) return kBufferTooSmall;
+    if (capacity <= kBitmapOffset + header) return NUV_ERR_BUFFER;
+    if (n == 0 || n >= capacity - kBitmapOffset - header) return NUV_ERR_BUFFER;
 
     begin_nuvpage(buffer, 0, 2);
     const uint32_t bits = image.record.type == kTypeColour ? 24 : 8;
@@ -105,10 +105,10 @@ int KZ_spmakeTYPE0jpgX(const JpegCopyFn& copy, uint32_t n, PageImage& image, uin
 int KZ_spmakeTYPE1(const TBM& image, const AreaRect* area, uint8_t* buffer, uint32_t capacity,
                    uint32_t language, const ModeTable& mode) {
     const bool reserved_output = mode[kModeReservedOutput] & 1;
-    if (reserved_output && image.x_res != image.y_res) return kBadArgument;
-    if (!readable_page_image(image)) return kBadArgument;
+    if (reserved_output && image.x_res != image.y_res) return NUV_ERR_ARGUMENT;
+    if (!readable_page_image(image)) return NUV_ERR_ARGUMENT;
     capacity &= ~3u;
-    if (capacity <= kTextRecordOffset) return kBufferTooSmall;
+    if (capacity <= kTextRecordOffset) return NUV_ERR_BUFFER;
 
     begin_nuvpage(buffer, 1, 1);
     uint8_t* record = buffer + kTextRecordOffset;
@@ -123,17 +123,17 @@ int KZ_spmakeTYPE1(const TBM& image, const AreaRect* area, uint8_t* buffer, uint
 
     set_nuvpage_entry(buffer, 0, kEntryOcrRecord, kObjectDaof, kTextRecordOffset);
     finish_nuvpage(buffer, kTextRecordOffset + get_u32(record));
-    return lost_blocks > 0 ? kWarnNoText : 0;
+    return lost_blocks > 0 ? NUV_WARN_NO_TEXT : 0;
 }
 
 int build_page(int page_type, const TBM& image, const AreaRect* area, uint8_t* buffer,
                uint32_t capacity, uint32_t language, const ModeTable& mode) {
     switch (page_type) {
-        case 0:
+        case NUV_PAGE_IMAGE:
             return KZ_spmakeTYPE0(image, area, buffer, capacity, language, mode);
-        case 1:
+        case NUV_PAGE_TEXT:
             return KZ_spmakeTYPE1(image, area, buffer, capacity, language, mode);
-        case 2:
+        case NUV_PAGE_COMPACT:
             return KZ_spmakeTYPE2(image, area, buffer, capacity, language, mode);
         default:
             return KZ_spmakeTYPE3(image, area, buffer, capacity, language, mode);
@@ -154,7 +154,7 @@ JpegCopyFn outputfile(const char* path) {
         int status;
         const bool copied =
             KZIN_open(&file, path, 0) == 0 && KZIN_read(&file, destination, n, &status) == n;
-        return copied ? 0 : kContainerFailed;
+        return copied ? 0 : NUV_ERR_CONTAINER;
     };
 }
 

@@ -5,9 +5,9 @@
 #include "correction/correction.h"
 #include "front/analysis.h"
 #include "front/page_road.h"
-#include "front/results.h"
 #include "front/setup.h"
 #include "imageprep/binarise.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -51,7 +51,7 @@ int binarise_over_pixels(TBM& image) {
     const int32_t row = static_cast<int32_t>(packed_row_bytes(image.width, 1));
     const size_t size = static_cast<size_t>(row) * image.height;
     const ByteBlock bilevel = new_bytes(size);
-    if (!bilevel) return kNoMemory;
+    if (!bilevel) return NUV_ERR_MEMORY;
     const int result = KZ_nitbina(image, bilevel.get(), row, nullptr);
     if (result < 0) return result;
 
@@ -73,7 +73,7 @@ int DoPreproc(const TBM& image, PageImage* corrected, AreaRect* area, uint32_t o
     int result = KZ_spDocDetect(image, rotate ? &direction : nullptr, deskew ? &skew : nullptr,
                                 nuvcv2_mode[kModeProcessing]);
     if (result < 0) return kDetectionFailed;
-    if (result == kSkewNotDecided || result == kNoTextForSkew) result = 0;
+    if (result == NUV_SKEW_UNDECIDED || result == NUV_SKEW_NO_TEXT) result = 0;
     if (result != 0 || (skew == 0.0 && direction == 0)) return result;
 
     TBM straight{};

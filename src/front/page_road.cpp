@@ -13,15 +13,15 @@
 #include "front/outputs.h"
 #include "front/page_bitmap.h"
 #include "front/page_makers.h"
-#include "front/results.h"
 #include "front/setup.h"
+#include "nuv.h"
 #include "ocr/recognition.h"
 
 namespace nuv {
 namespace {
 
 bool composed_type(uint32_t page_type) {
-    return page_type == 2 || page_type == 3;
+    return page_type == NUV_PAGE_COMPACT || page_type == NUV_PAGE_LAYERS;
 }
 
 // Encodes the image and wraps the stream in a page, so that the page buffer is no larger than
@@ -46,7 +46,7 @@ bool make_jpeg_first(const TBM& image, uint32_t language, int* result) {
 
 bool binarises_first(const TBM& image) {
     const bool text_only = setup.NUV_setupFlg == kStateText ||
-                           (setup.NUV_setupFlg == kStateMemory && setup.nuv_type == 1);
+                           (setup.NUV_setupFlg == kStateMemory && setup.nuv_type == NUV_PAGE_TEXT);
     return text_only && (setup.nuvextfocus & NUV_FOCUS_BINARISE) &&
            !(setup.nuvextfocus & NUV_FOCUS_SECOND_PASS) && image.type != kTypeBilevel;
 }
@@ -56,7 +56,7 @@ int correct_page(PageImage& page, AreaRect* area, uint32_t& language) {
     PageImage corrected;
     const int result = DoPreproc(page.record, &corrected, area, setup.nuvextoption);
     // A page whose text is all that is kept is read as it lies.
-    const bool text_only = setup.NUV_setupFlg == kStateText || setup.nuv_type == 1;
+    const bool text_only = setup.NUV_setupFlg == kStateText || setup.nuv_type == NUV_PAGE_TEXT;
     if (result > 0 && !text_only) language |= kNoOcr;
     if (result == 0 && !corrected.empty()) {
         const bool keep_apart = corrected.record.type == kTypeBilevel;
@@ -86,30 +86,31 @@ int make_page(const TBM& image, const AreaRect* area) {
     }
 
     int result = KZ_spmake(page.record, area, setup.nuv_type, language);
-    if (result == kNotPossible && setup.NUV_setupFlg == kStatePdf && composed_type(setup.nuv_type))
-        result = KZ_spmake(page.record, area, 0, language | kNoOcr);
+    if (result == NUV_ERR_UNSUPPORTED && setup.NUV_setupFlg == kStatePdf &&
+        composed_type(setup.nuv_type))
+        result = KZ_spmake(page.record, area, NUV_PAGE_IMAGE, language | kNoOcr);
     return result < 0 ? KZ_errorproc(result, setup.NUV_setupFlg) : result;
 }
 
 }  // namespace
 
 int KZ_spmake(const TBM& image, const AreaRect* area, uint32_t page_type, uint32_t language) {
-    int type = setup.NUV_setupFlg == kStateText ? 1 : static_cast<int>(page_type);
+    int type = setup.NUV_setupFlg == kStateText ? int{NUV_PAGE_TEXT} : static_cast<int>(page_type);
     const size_t size = getsize_tbm(image, type, nuvcv2_mode[kModeCompression]);
     if (type == kJpegFirst) {
         int result = 0;
         if (make_jpeg_first(image, language, &result)) return result;
-        type = 0;
+        type = NUV_PAGE_IMAGE;
     }
 
     const ByteBlock buffer = new_bytes(size);
-    if (!buffer) return kNoPageBuffer;
+    if (!buffer) return NUV_ERR_PAGE_MEMORY;
     const uint32_t capacity = static_cast<uint32_t>(size);
     const int made = build_page(type, image, area, buffer.get(), capacity, language, nuvcv2_mode);
-    if (made != 0 && made != kWarnNoText) return made;
+    if (made != 0 && made != NUV_WARN_NO_TEXT) return made;
     const int result = KZ_nuvpageproc(buffer.get(), capacity);
     // A page that wasn't written may be tried again from the same pixels.
-    if (result < 0 && type == 0 && type0_exchanges_colours(image, nuvcv2_mode))
+    if (result < 0 && type == NUV_PAGE_IMAGE && type0_exchanges_colours(image, nuvcv2_mode))
         KRJlib_swap8x3img(image);
     return result != 0 ? result : made;
 }
@@ -119,11 +120,11 @@ int KZ_spmake(const TBM& image, const AreaRect* area, uint32_t page_type, uint32
 using namespace nuv;
 
 int NUVC_spmake(const TBM* image, const AreaRect* area) {
-    if (setup.NUV_setupFlg < kStateContainer) return kWrongState;
-    if (!image || !readable_page_image(*image)) return kBadArgument;
+    if (setup.NUV_setupFlg < kStateContainer) return NUV_ERR_STATE;
+    if (!image || !readable_page_image(*image)) return NUV_ERR_ARGUMENT;
 
     const uint32_t processing = nuvcv2_mode[kModeProcessing];
-    const int result = guarded(kNoMemory, [&] { return make_page(*image, area); });
+    const int result = guarded(NUV_ERR_MEMORY, [&] { return make_page(*image, area); });
     nuvcv2_mode[kModeProcessing] = processing;
-    return result < 0 || result == kWarnNoText ? result : 0;
+    return result < 0 || result == NUV_WARN_NO_TEXT ? result : 0;
 }

@@ -5,6 +5,7 @@
 #include "front/page_bitmap.h"
 #include "front/page_road.h"
 #include "front/setup.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -78,7 +79,7 @@ int KZ_TBMchecksize(TBM& image, uint32_t page_type) {
     const int changed = checksize(image.width, image.height, image.x_res, image.y_res);
     // Unequal resolutions never meet a halved background, and made equal they would squeeze the
     // page.
-    if (!changed && page_type == 2 && image.x_res == image.y_res &&
+    if (!changed && page_type == NUV_PAGE_COMPACT && image.x_res == image.y_res &&
         image.x_res >= kLowestHalvedResolution && image.x_res % 2 != 0 &&
         (nuvcv2_mode[kModeCompactFlags] & kCompactHalveBackground)) {
         ++image.x_res;
@@ -88,19 +89,19 @@ int KZ_TBMchecksize(TBM& image, uint32_t page_type) {
 }
 
 size_t getsize_tbm(const TBM& image, int& page_type, uint32_t compression) {
-    const bool composed = page_type == 2 || page_type == 3;
-    if (composed && image.x_res != image.y_res) page_type = 0;
-    if (page_type == 1) return 2 * kMegabyte;
+    const bool composed = page_type == NUV_PAGE_COMPACT || page_type == NUV_PAGE_LAYERS;
+    if (composed && image.x_res != image.y_res) page_type = NUV_PAGE_IMAGE;
+    if (page_type == NUV_PAGE_TEXT) return 2 * kMegabyte;
 
     size_t pixels = pixel_bytes(image);
     switch (image.type) {
         case kTypeGray:
         case kTypeColour: {
-            const bool jpeg =
-                page_type == 0 && (compression_for(image, compression) & NUV_COMPRESS_JPEG);
-            if (page_type == 2)
+            const bool jpeg = page_type == NUV_PAGE_IMAGE &&
+                              (compression_for(image, compression) & NUV_COMPRESS_JPEG);
+            if (page_type == NUV_PAGE_COMPACT)
                 pixels /= 32;
-            else if (page_type == 3 || jpeg)
+            else if (page_type == NUV_PAGE_LAYERS || jpeg)
                 pixels /= image.type == kTypeGray ? 4 : 6;
             if (jpeg) page_type = kJpegFirst;
             break;
@@ -108,7 +109,7 @@ size_t getsize_tbm(const TBM& image, int& page_type, uint32_t compression) {
         case kTypeBilevel:
         case kTypePalette4:
         case kTypePalette8:
-            page_type = 0;
+            page_type = NUV_PAGE_IMAGE;
             break;
         default:  // the page maker refuses it with its own code
             pixels = 0;

@@ -11,7 +11,6 @@
 #include "front/extra_text.h"
 #include "front/guard.h"
 #include "front/outputs.h"
-#include "front/results.h"
 #include "layout/page_layout.h"
 #include "nuv.h"
 #include "ocr/languages.h"
@@ -43,7 +42,8 @@ void getNUVpath() {
     std::strcpy(setup.nuvpath + folder.size(), "/");
 }
 
-/// Type 23 is type 0 with a mark, which only pages in Japanese, English or both get.
+/// The fixed page image is the ordinary one with a mark, which only pages in Japanese, English or
+/// both get.
 bool takes_type23_mark() {
     const uint32_t language = KZ_OCRgetlang(0) & ~kNoOcr;
     return language != 0 && !(language & ~(NUV_LANG_JAPANESE | NUV_LANG_ENGLISH));
@@ -51,9 +51,10 @@ bool takes_type23_mark() {
 
 int set_page_type(uint32_t type) {
     uint32_t& mark = nuvcv2_mode[kModeType23];
-    if (setup.NUV_setupFlg == kStateNoMode) return kWrongState;
-    // An open output keeps to type 23, or to the others.
-    if (setup.NUV_setupFlg > kStateReady && (mark != 0) != (type == 23)) return kWrongState;
+    if (setup.NUV_setupFlg == kStateNoMode) return NUV_ERR_STATE;
+    // An open output keeps to the fixed page image, or to the others.
+    if (setup.NUV_setupFlg > kStateReady && (mark != 0) != (type == NUV_PAGE_IMAGE_FIXED))
+        return NUV_ERR_STATE;
     mark = 0;
 
     uint32_t& flags = nuvcv2_mode[kModeCompactFlags];
@@ -61,32 +62,32 @@ int set_page_type(uint32_t type) {
         kCompactHalveBackground | kCompactGroupText | kCompactHalveFirst;
     const auto compact = [&](uint32_t set) {
         flags = (flags & ~kTypeFlags) | set;
-        setup.nuv_type = 2;
+        setup.nuv_type = NUV_PAGE_COMPACT;
     };
     switch (type) {
-        case 0:
-        case 1:
-        case 3:
+        case NUV_PAGE_IMAGE:
+        case NUV_PAGE_TEXT:
+        case NUV_PAGE_LAYERS:
             setup.nuv_type = type;
             break;
-        case 2:
+        case NUV_PAGE_COMPACT:
             compact(kCompactHalveBackground | kCompactGroupText);
             break;
-        case 20:
+        case NUV_PAGE_COMPACT_FULL_BACKGROUND:
             compact(kCompactGroupText);
             break;
-        case 21:
+        case NUV_PAGE_COMPACT_UNGROUPED:
             compact(kCompactHalveBackground);
             break;
-        case 22:
+        case NUV_PAGE_COMPACT_HALVED:
             compact(kTypeFlags);
             break;
-        case 23:
-            setup.nuv_type = 0;
+        case NUV_PAGE_IMAGE_FIXED:
+            setup.nuv_type = NUV_PAGE_IMAGE;
             mark = takes_type23_mark();
             break;
         default:
-            return kBadArgument;
+            return NUV_ERR_ARGUMENT;
     }
     return 0;
 }
@@ -103,7 +104,7 @@ int set_mode(uint32_t type, uint32_t language, uint32_t language2) {
     setup.submode = -1;
     setup.rotfilter = kAllImageKinds;
     setup.NUV_setupFlg = kStateReady;
-    setup.nuv_type = 0;
+    setup.nuv_type = NUV_PAGE_IMAGE;
     const int language_result = KZ_OCRsetlang(language, language2);
     const int type_result = set_page_type(type);
     return type_result ? type_result : language_result;
@@ -116,7 +117,7 @@ int set_mode(uint32_t type, uint32_t language, uint32_t language2) {
 using namespace nuv;
 
 int NUVC_exmodeset(uint32_t type, uint32_t language, uint32_t language2) {
-    return guarded(kNoMemory, [&] { return set_mode(type, language, language2); });
+    return guarded(NUV_ERR_MEMORY, [&] { return set_mode(type, language, language2); });
 }
 
 int NUVC_modeset(uint32_t type, uint32_t language) {
@@ -128,28 +129,28 @@ int NUVC_setNUVTYPE(uint32_t type) {
 }
 
 int NUVC_changepath(const char* directory) {
-    if (!directory) return kBadArgument;
+    if (!directory) return NUV_ERR_ARGUMENT;
     const size_t length = strnlen(directory, sizeof setup.nuvpath);
-    if (length == sizeof setup.nuvpath) return kBadArgument;
+    if (length == sizeof setup.nuvpath) return NUV_ERR_ARGUMENT;
     // The host may hand back a part of the directory that we hold.
     std::memmove(setup.nuvpath, directory, length + 1);
     return 0;
 }
 
 int NUVE_getinfo(int32_t id, uint32_t* value) {
-    if (setup.NUV_setupFlg == kStateNoMode) return kWrongState;
+    if (setup.NUV_setupFlg == kStateNoMode) return NUV_ERR_STATE;
     if (!value) return 0;
     switch (id) {
-        case 0:
+        case NUV_INFO_PAGE_TYPE:
             *value = setup.nuv_type;
             return 0;
-        case 1:
+        case NUV_INFO_LANGUAGE:
             *value = KZ_OCRgetlang(0);
             return 0;
-        case 2:
+        case NUV_INFO_LANGUAGE2:
             *value = KZ_OCRgetlang(1);
             return 0;
         default:
-            return kBadArgument;
+            return NUV_ERR_ARGUMENT;
     }
 }

@@ -60,8 +60,8 @@ struct SetupState {
     uint32_t nuvextfocus = 0;
     int32_t submode = -1;  // sub-option 99; -1: never given
     uint32_t rotfilter = 0;
-    char nuvpath[1024] = "";  // plug-in and dictionary directory, ends in '/'
-    uint32_t nuv_type = 0;    // page type 0 to 3
+    char nuvpath[1024] = "";             // plug-in and dictionary directory, ends in '/'
+    uint32_t nuv_type = NUV_PAGE_IMAGE;  // the first four of NuvPageType
 };
 
 extern SetupState setup;

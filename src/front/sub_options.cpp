@@ -9,7 +9,6 @@
 #include "front/extra_text.h"
 #include "front/guard.h"
 #include "front/outputs.h"
-#include "front/results.h"
 #include "front/setup.h"
 #include "layout/page_layout.h"
 #include "nuv.h"
@@ -54,7 +53,7 @@ void set_layout(uint32_t units, uint32_t tables) {
 void set_quality(uint32_t value) {
     constexpr int32_t kLowestPageQuality = 60;  // for ordinary pages beside compact ones
     const int32_t quality = std::clamp(static_cast<int32_t>(value), 1, 100);
-    if (setup.nuv_type == 2) {
+    if (setup.nuv_type == NUV_PAGE_COMPACT) {
         nuvcv2_mode[kModeBackgroundQuality] = quality;
         nuvcv2_mode[kModeJpegQuality] = std::max(quality, kLowestPageQuality);
     } else {
@@ -105,35 +104,35 @@ bool set_text_file(const void* source) {
 }
 
 bool set_value(int32_t id, const void* source) {
-    const bool two = id == 2 || id == 30;
+    const bool two = id == NUV_SUB_FULL_BACKGROUND || id == NUV_SUB_LAYOUT;
     NuvSubValues record;
     if (!read_record(source, two ? kTwoValues : kOneValue, &record)) return false;
     const uint32_t first = record.value[0], second = record.value[1];
     const bool mode_set = setup.NUV_setupFlg != kStateNoMode;
     switch (id) {
-        case 0:
+        case NUV_SUB_COMPRESSION:
             nuvcv2_mode[kModeCompression] = first;
             return true;
-        case 2:
+        case NUV_SUB_FULL_BACKGROUND:
             if (second) {
                 nuvcv2_mode[kModeCompactFlags] &= ~kCompactHalveBackground;
             } else {
                 nuvcv2_mode[kModeCompactFlags] |= kCompactHalveBackground;
             }
             return true;
-        case 3:
+        case NUV_SUB_LAYER_LEVEL:
             nuvcv2_mode[kModeLevel] = page_level(first);
             return true;
-        case 30:
+        case NUV_SUB_LAYOUT:
             set_layout(first, second);
             return true;
-        case 50:
+        case NUV_SUB_JPEG_QUALITY:
             set_quality(first);
             return true;
-        case 98:
+        case NUV_SUB_SMOOTHING:
             if (mode_set) setup.rotfilter = first;
             return mode_set;
-        case 99:
+        case NUV_SUB_CLEANING:
             if (mode_set) set_submode(first);
             return mode_set;
         default:
@@ -143,15 +142,15 @@ bool set_value(int32_t id, const void* source) {
 
 bool set_sub_option(int32_t id, const void* source) {
     switch (id) {
-        case 100: {
+        case NUV_SUB_DIRECTORY_OF: {
             NuvSubPath record;
             if (!read_record(source, sizeof record, &record)) return false;
             set_directory_of(record.path);
             return true;
         }
-        case 150:
+        case NUV_SUB_PDF:
             return set_pdf_control(source);
-        case 151:
+        case NUV_SUB_EXTRA_TEXT_FILE:
             return set_text_file(source);
         default:
             return set_value(id, source);
@@ -165,5 +164,6 @@ bool set_sub_option(int32_t id, const void* source) {
 using namespace nuv;
 
 int NUVC_submodeset(int32_t id, const void* record) {
-    return guarded(kNoMemory, [&] { return set_sub_option(id, record) ? 0 : kWarnRefused; });
+    return guarded(NUV_ERR_MEMORY,
+                   [&] { return set_sub_option(id, record) ? 0 : NUV_WARN_SUBOPTION; });
 }

@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "common/results.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -116,7 +116,7 @@ void mark_bilevel_edges(const TBM& image, uint8_t* out, int32_t out_bytes_per_li
 }  // namespace
 
 int KZ_spMakeEdge(const TBM& image, uint8_t* out, int32_t out_bytes_per_line) {
-    if (int64_t{out_bytes_per_line} * 8 < image.width) return kBadArgument;
+    if (int64_t{out_bytes_per_line} * 8 < image.width) return NUV_ERR_ARGUMENT;
     switch (image.type) {
         case kTypeBilevel:
             mark_bilevel_edges(image, out, out_bytes_per_line);
@@ -128,7 +128,7 @@ int KZ_spMakeEdge(const TBM& image, uint8_t* out, int32_t out_bytes_per_line) {
             mark_edges<3>(image, out, out_bytes_per_line);
             return 0;
         default:
-            return kBadArgument;
+            return NUV_ERR_ARGUMENT;
     }
 }
 

@@ -11,8 +11,8 @@
 
 #include <new>
 
-#include "common/results.h"
 #include "imageprep/bit_words.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -131,9 +131,9 @@ void kznrNRinBlockImg(const NrObj* object, uint8_t* data, int32_t bytes_per_line
 }
 
 int KZ_spNReduction(const TBM& image) {
-    if (image.type != kTypeBilevel) return kBadArgument;
+    if (image.type != kTypeBilevel) return NUV_ERR_ARGUMENT;
     const auto object = kznrspInitObj(image);
-    if (!object) return kNoMemory;
+    if (!object) return NUV_ERR_MEMORY;
     kznrNRinBlock(object.get(), {0, 0, image.width, image.height});
     return 0;
 }

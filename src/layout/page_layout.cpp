@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "common/daof.h"
-#include "common/results.h"
 #include "layout/layout.h"
+#include "nuv.h"
 
 namespace nuv {
 namespace {
@@ -36,12 +36,12 @@ int KZ_BSrvtxtsupport() {
 }
 
 int KZ_spBSexec(const TBM& image, const AreaRect* area, uint8_t* record, uint32_t capacity) {
-    if (capacity <= kDaofHeaderSize) return kBufferTooSmall;
-    if (image.type != kTypeBilevel) return kNotBilevel;
+    if (capacity <= kDaofHeaderSize) return NUV_ERR_BUFFER;
+    if (image.type != kTypeBilevel) return NUV_ERR_NOT_BILEVEL;
     if (capacity > bsctrl.memory + kRecordLimit) capacity = kRecordLimit;
     return nuvBS_exec(image, area, record, capacity, bsctrl.memory, bsctrl.table_mode) == 0
                ? 0
-               : kNotPossible;
+               : NUV_ERR_UNSUPPORTED;
 }
 
 }  // namespace nuv

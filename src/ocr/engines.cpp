@@ -6,14 +6,13 @@
 
 #include <string>
 
-#include "common/results.h"
+#include "nuv.h"
 #include "ocr/languages.h"
 #include "platform/platform.h"
 
 namespace nuv {
 namespace {
 
-constexpr int kNoDictionary = -1004, kNoMemoryForDictionary = -1002, kNoPlugin = -1008;
 constexpr int kEngineOutOfMemory = 31602, kEngineOutputFull = 31699;
 constexpr size_t kLongestPath = 1024;  // with its NUL
 
@@ -75,9 +74,9 @@ int release_asian() {
 
 int open_asian(const AsianPlugin& plugin, const std::string& directory) {
     const std::string dictionary = directory + plugin.dictionary;
-    if (dictionary.size() + 1 > kLongestPath) return kNoDictionary;
+    if (dictionary.size() + 1 > kLongestPath) return NUV_ERR_DICTIONARY;
     engines.asian_bundle = nuv_MacLoadFramework(plugin.bundle);
-    if (!engines.asian_bundle) return kNoPlugin;
+    if (!engines.asian_bundle) return NUV_ERR_PLUGIN;
 
     AsianEngine engine = kNoAsian;
     int (*dic_init_base)() = nullptr;
@@ -90,13 +89,13 @@ int open_asian(const AsianPlugin& plugin, const std::string& directory) {
         !resolve(bundle, prefix + "init", &engine.init) ||
         !resolve(bundle, prefix + "recognition", &engine.recognition) ||
         !resolve(bundle, prefix + "term", &engine.term))
-        return kNoPlugin;
+        return NUV_ERR_PLUGIN;
     engines.asian = engine;
 
     const int result = dic_init_base();
-    if (result != 0) return result == kEngineOutOfMemory ? kNoMemoryForDictionary : kNoDictionary;
+    if (result != 0) return result == kEngineOutOfMemory ? NUV_ERR_PAGE_MEMORY : NUV_ERR_DICTIONARY;
     engines.dictionary_read = true;  // to be released, read or not
-    return dic_read_base(dictionary.c_str()) == 0 ? 0 : kNoDictionary;
+    return dic_read_base(dictionary.c_str()) == 0 ? 0 : NUV_ERR_DICTIONARY;
 }
 
 /// Asks an engine that has the whole page already: it needs only the block.
@@ -117,14 +116,14 @@ int open_european(const std::string& directory, bool text_output) {
 
     engines.european_bundle = nuv_MacLoadFramework("Pelorix.Kestrin.xocr");
     Bundle* const bundle = engines.european_bundle;
-    if (!bundle) return kNoPlugin;
+    if (!bundle) return NUV_ERR_PLUGIN;
     EuropeanEngine engine = kNoEuropean;
     if (!resolve(bundle, "XOCR_Init", &engine.init) || !resolve(bundle, "XOCR_End", &engine.end) ||
         !resolve(bundle, "XOCR_SetControls", &engine.set_controls) ||
         !resolve(bundle, "XOCR_SetLanguage", &engine.set_language) ||
         !resolve(bundle, "XOCR_SetLanguageGroup", &engine.set_language_group) ||
         !resolve(bundle, "XOCR_RecognizeAreaRawBitmap", &engine.recognise_area))
-        return kNoPlugin;
+        return NUV_ERR_PLUGIN;
     if (!resolve(bundle, "XOCR_SwitchForSpellCheck", &engine.switch_spell_check) ||
         !resolve(bundle, "XOCR_SetLocationForSpellCheck", &engine.set_spell_check_location)) {
         engine.switch_spell_check = kNoEuropean.switch_spell_check;
@@ -167,13 +166,11 @@ int KZ_OCRopen(const char* directory, int text_output) {
 }
 
 int KZ_OCRclose() {
-    constexpr int kNotReleased = -105;
     release_european();
-    return release_asian() == 0 ? 0 : kNotReleased;
+    return release_asian() == 0 ? 0 : NUV_ERR_OCR;
 }
 
 int init_xocr() {
-    constexpr int kNotStarted = -106;
     static constexpr NuvEuropeanControls kControls{
         99.0, 90.0, "", {0, 4, 0, 0, 1, 9005, 0, 0, 0, 0}};
     const OcrLangSettings& languages = KZ_OCRgetinfo();
@@ -185,20 +182,19 @@ int init_xocr() {
         if (controlled) return 0;
     }
     engine.end();
-    return kNotStarted;
+    return NUV_ERR_OCR_WESTERN;
 }
 
 int convJOCRerr(int code) {
-    constexpr int kFailed = -105;
     switch (code) {
         case 0:
             return 0;
         case kEngineOutOfMemory:
-            return kNoMemory;
+            return NUV_ERR_MEMORY;
         case kEngineOutputFull:
-            return kBufferTooSmall;
+            return NUV_ERR_BUFFER;
         default:
-            return kFailed;
+            return NUV_ERR_OCR;
     }
 }
 

@@ -11,8 +11,6 @@ namespace nuv {
 
 namespace {
 
-constexpr int kRefusedCombination = 1001;
-
 constexpr uint32_t kRegion = 0xFF;  // of the second language word
 
 constexpr uint32_t kEnglishMask = 0x80000003;
@@ -115,7 +113,7 @@ uint16_t asian_engine(uint32_t language, uint32_t language2, int* warning) {
         case NUV_LANG_KOREAN:
             return kCodeKorean;
         default:
-            *warning = kRefusedCombination;
+            *warning = NUV_WARN_LANGUAGE;
             return kNoLanguage;
     }
 }
@@ -130,7 +128,7 @@ void choose_european(OcrLangSettings& s, int* warning) {
         return;
     }
     if (region >= std::size(kRegions)) {
-        *warning = kRefusedCombination;
+        *warning = NUV_WARN_LANGUAGE;
         return;
     }
     int chosen = 0;
@@ -171,7 +169,7 @@ int KZ_OCRsetlang(uint32_t language, uint32_t language2) {
             s.euro_group = 0;
             s.euro_mask = kEnglishMask;
             s.language &= ~(NUV_LANG_ENGLISH | kLangOtherEuropean);
-            warning = kRefusedCombination;
+            warning = NUV_WARN_LANGUAGE;
         }
     }
     if (warning) s.language |= kLangUnclean;

@@ -10,14 +10,12 @@
 
 #include "common/bitrect.h"
 #include "common/daof.h"
-#include "common/results.h"
+#include "nuv.h"
 #include "ocr/engines.h"
 #include "ocr/languages.h"
 
 namespace nuv {
 namespace {
-
-constexpr int kNoBlocks = -114;
 
 constexpr uint32_t kSizeWord = 4;  // before the engine's own record
 
@@ -270,7 +268,7 @@ int addOCROF_EURO(uint8_t* record, uint32_t capacity, const OcrImage& page, uint
         if (!for_engine(entry, language)) continue;
         NewItem item(record, capacity, entry);
         if (!item.fits()) {
-            result = kBufferTooSmall;
+            result = NUV_ERR_BUFFER;
             break;
         }
         const NuvBlockRect block = block_rect(entry);
@@ -279,7 +277,7 @@ int addOCROF_EURO(uint8_t* record, uint32_t capacity, const OcrImage& page, uint
         NuvEuropeanOutput output{0, item.text() + kSizeWord, room, 0, 0};
         const int answer = engine.recognise_area(&view.image, &view.block, &output, 1);
         const bool read = answer == 0 && output.count > 0;
-        if (read && output.written > room) result = kBufferTooSmall;
+        if (read && output.written > room) result = NUV_ERR_BUFFER;
         if (read && item.sound(output.written)) {
             to_page(item.text(), view, static_cast<uint32_t>(block.y));
             item.finish(output.written);
@@ -309,7 +307,7 @@ void (*recognised_record)(const uint8_t* record) = nullptr;
 
 int KZ_makeOCROF(uint8_t* record, uint32_t capacity, const OcrImage& image, uint32_t language) {
     if (language & kNoOcr) return 0;
-    if (daof_used(record) >= capacity) return kBufferTooSmall;
+    if (daof_used(record) >= capacity) return NUV_ERR_BUFFER;
     if (daof_entry_count(record) == 0) return -1;
     int lost = 0;
     return recognise(record, capacity, image, &lost);
@@ -321,9 +319,9 @@ int KZ_spmakeOCROF(uint8_t* record, uint32_t capacity, const TBM& work, uint32_t
     if (!lost_blocks) lost_blocks = &lost;
     *lost_blocks = 0;
     if (language & kNoOcr) return 0;
-    if (work.type != kTypeBilevel || work.x_res != work.y_res) return kNotBilevel;
-    if (daof_used(record) >= capacity) return kBufferTooSmall;
-    if (daof_entry_count(record) == 0) return kNoBlocks;
+    if (work.type != kTypeBilevel || work.x_res != work.y_res) return NUV_ERR_NOT_BILEVEL;
+    if (daof_used(record) >= capacity) return NUV_ERR_BUFFER;
+    if (daof_entry_count(record) == 0) return NUV_ERR_NO_BLOCKS;
     return recognise(record, capacity, ocr_image(work), lost_blocks);
 }
 

@@ -5,15 +5,11 @@
 // more than a small multiple of the file, whatever its header claims.
 #include <climits>
 
-#include "common/results.h"
+#include "nuv.h"
 #include "writers/container.h"
 
 namespace nuv {
 namespace {
-
-constexpr int kReadFailed = -111;
-constexpr int kWrongCount = -112;  // more objects than a page has, or no open file
-constexpr int kDamaged = -115;
 
 bool read_at(ContainerReader& reader, uint64_t position, uint8_t* data, size_t size) {
     int status;
@@ -36,15 +32,16 @@ struct StoredPage {
 
 int read_record(ContainerReader& reader, StoredPage* page) {
     const uint32_t position = reader.next_position;
-    if (position < kNuvHeaderSize || position > nuvpage_size(reader.header)) return kDamaged;
-    if (!read_at(reader, position, page->record, kNuvPageRecordSize)) return kReadFailed;
+    if (position < kNuvHeaderSize || position > nuvpage_size(reader.header))
+        return NUV_ERR_NOT_CONTAINER;
+    if (!read_at(reader, position, page->record, kNuvPageRecordSize)) return NUV_ERR_READ;
 
     page->object_count = get_u32(page->record);
-    if (page->object_count > kNuvMaxObjects) return kWrongCount;
-    if (page->object_count < 1) return kDamaged;
+    if (page->object_count > kNuvMaxObjects) return NUV_ERR_OBJECTS;
+    if (page->object_count < 1) return NUV_ERR_NOT_CONTAINER;
     const uint32_t entries_size = page->object_count * kNuvEntrySize;
     if (!read_at(reader, position + kNuvPageRecordSize, page->entries, entries_size))
-        return kReadFailed;
+        return NUV_ERR_READ;
 
     // The last page's link leads nowhere, and older files may hold anything there. A bad link
     // elsewhere costs the pages behind it, not this one.
@@ -63,36 +60,37 @@ int read_object_length(ContainerReader& reader, StoredPage* page, uint32_t i) {
     const uint64_t position = get_u32(page->entry(i) + 12);
     page->lengths[i] = 0;
     if (type == kObjectEmpty) return 0;
-    if (type != kObjectDaof && type != kObjectBitmap) return kDamaged;
+    if (type != kObjectDaof && type != kObjectBitmap) return NUV_ERR_NOT_CONTAINER;
 
     const uint32_t header_size = type == kObjectDaof ? kDaofHeaderSize : kPageBitmapHeaderSize;
-    if (position < page->objects_begin || position + header_size > page->end) return kDamaged;
+    if (position < page->objects_begin || position + header_size > page->end)
+        return NUV_ERR_NOT_CONTAINER;
     uint8_t length[4];
-    if (!read_at(reader, position, length, sizeof length)) return kReadFailed;
+    if (!read_at(reader, position, length, sizeof length)) return NUV_ERR_READ;
     page->lengths[i] = get_u32(length);
     const bool fits = page->lengths[i] >= header_size && position + page->lengths[i] <= page->end;
-    return fits ? 0 : kDamaged;
+    return fits ? 0 : NUV_ERR_NOT_CONTAINER;
 }
 
 }  // namespace
 
 int NUV_ReadStart(const char* path, ContainerReader* reader) {
-    if (!path || !reader) return kBadArgument;
+    if (!path || !reader) return NUV_ERR_ARGUMENT;
     *reader = {};
-    if (KZIN_open(&reader->device, path, 0)) return kReadFailed;
+    if (KZIN_open(&reader->device, path, 0)) return NUV_ERR_READ;
 
-    int result = kReadFailed;
+    int result = NUV_ERR_READ;
     if (read_at(*reader, 0, reader->header, kNuvHeaderSize))
-        result = get_u32(reader->header) == kNuvMagic ? 0 : kDamaged;
+        result = get_u32(reader->header) == kNuvMagic ? 0 : NUV_ERR_NOT_CONTAINER;
     if (result) KZIN_close(&reader->device);
     reader->next_position = kNuvHeaderSize;
     return result;
 }
 
 int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
-    if (!reader || !page) return kBadArgument;
+    if (!reader || !page) return NUV_ERR_ARGUMENT;
     page->reset();
-    if (!reader->device.is_open()) return kReadFailed;
+    if (!reader->device.is_open()) return NUV_ERR_READ;
     if (reader->pages_read == get_u32(reader->header + 16)) return 0;
 
     StoredPage stored;
@@ -106,11 +104,11 @@ int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
         total += (uint64_t{stored.lengths[i]} + 3) / 4 * 4;
     }
     if (result) return result;
-    if (total > INT_MAX) return kDamaged;
+    if (total > INT_MAX) return NUV_ERR_NOT_CONTAINER;
 
     // Zeroed, and so is the room between the objects.
     ByteBlock copy = new_bytes(total);
-    if (!copy) return kNoMemory;
+    if (!copy) return NUV_ERR_MEMORY;
     uint8_t* bytes = copy.get();
     std::memcpy(bytes, reader->header, kNuvHeaderSize);
     put_u32(bytes + 8, static_cast<uint32_t>(total));
@@ -124,7 +122,7 @@ int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
         const uint32_t length = stored.lengths[i];
         put_u32(entry + 12, length ? offset : 0);
         if (length && !read_at(*reader, get_u32(stored.entry(i) + 12), bytes + offset, length))
-            return kReadFailed;
+            return NUV_ERR_READ;
         offset += round_up4(length);
     }
 
@@ -135,8 +133,8 @@ int NUV_ReadNUV(ContainerReader* reader, ByteBlock* page) {
 }
 
 int NUV_ReadEnd(ContainerReader* reader) {
-    if (!reader) return kBadArgument;
-    return KZIN_close(&reader->device) ? kWrongCount : 0;
+    if (!reader) return NUV_ERR_ARGUMENT;
+    return KZIN_close(&reader->device) ? NUV_ERR_OBJECTS : 0;
 }
 
 }  // namespace nuv

@@ -5,8 +5,8 @@
 #include <climits>
 #include <new>
 
+#include "nuv.h"
 #include "writers/container.h"
-#include "writers/results.h"
 
 namespace nuv {
 namespace {
@@ -46,8 +46,8 @@ int write_later_page(ContainerWriter* writer, uint8_t* page) {
     uint8_t* header = writer->header;
     const uint32_t position = get_u32(header + kTotalSize);
     const uint32_t size = nuvpage_size(page) - kNuvHeaderSize;
-    if (get_u32(page + kVersion) != get_u32(header + kVersion)) return kWriterBadPage;
-    if (uint64_t{position} + size > INT_MAX) return kWriterBadPage;
+    if (get_u32(page + kVersion) != get_u32(header + kVersion)) return NUV_ERR_W_PAGE;
+    if (uint64_t{position} + size > INT_MAX) return NUV_ERR_W_PAGE;
 
     put_u32(header + kTotalSize, position + size);
     put_u32(header + kPageCount, get_u32(header + kPageCount) + 1);
@@ -68,14 +68,14 @@ int write_later_page(ContainerWriter* writer, uint8_t* page) {
 
 ContainerWriter* NUV_WriteStart(const char* path, int* status) {
     std::unique_ptr<ContainerWriter> writer(new (std::nothrow) ContainerWriter);
-    *status = writer ? 0 : kWriterNoMemory;
+    *status = writer ? 0 : NUV_ERR_W_MEMORY;
     if (writer && path) *status = KZOUT_setoutdev(&writer->device, const_cast<char*>(path), 0);
     return *status ? nullptr : writer.release();
 }
 
 int NUV_WriteNUV(ContainerWriter* writer, uint8_t* page) {
-    if (!writer || !page) return kWriterBadArgument;
-    if (!is_one_page(page)) return kWriterBadPage;
+    if (!writer || !page) return NUV_ERR_W_ARGUMENT;
+    if (!is_one_page(page)) return NUV_ERR_W_PAGE;
 
     // A page copied from another container still has that file's link.
     uint8_t* record = page + kNuvHeaderSize;
@@ -89,16 +89,16 @@ int NUV_WriteNUV(ContainerWriter* writer, uint8_t* page) {
 }
 
 int NUV_WriteEnd(ContainerWriter** writer, uint32_t* size) {
-    if (!writer) return kWriterBadArgument;
+    if (!writer) return NUV_ERR_W_ARGUMENT;
     const std::unique_ptr<ContainerWriter> ending(std::exchange(*writer, nullptr));
-    if (!ending) return kWriterWrongState;
+    if (!ending) return NUV_ERR_W_ORDER;
     const int result = KZOUT_end(&ending->device, size);
     if (result) return result;
-    return get_u32(ending->header + kPageCount) == 0 ? kWriterNoPage : 0;
+    return get_u32(ending->header + kPageCount) == 0 ? NUV_ERR_W_EMPTY : 0;
 }
 
 int NUV_WriteCurSize(const ContainerWriter* writer, uint32_t* size) {
-    if (!writer || !size) return kWriterBadArgument;
+    if (!writer || !size) return NUV_ERR_W_ARGUMENT;
     *size = get_u32(writer->header + kTotalSize);
     return 0;
 }

@@ -8,7 +8,7 @@
 #include <cstdio>
 #include <cstring>
 
-#include "writers/results.h"
+#include "nuv.h"
 
 namespace nuv {
 
@@ -24,23 +24,23 @@ FILE* file_of(const OutputDevice& device) {
 }  // namespace
 
 int KZOUT_setoutdev(OutputDevice* device, void* target, uint32_t capacity) {
-    if (!device || !target) return kWriterBadArgument;
-    if (device->handle) return kWriterWrongState;
+    if (!device || !target) return NUV_ERR_W_ARGUMENT;
+    if (device->handle) return NUV_ERR_W_ORDER;
     void* handle = capacity ? target : std::fopen(static_cast<const char*>(target), "wb");
-    if (!handle) return kWriterFileFailed;
+    if (!handle) return NUV_ERR_W_FILE;
     device->handle = handle;
     device->capacity = capacity;
     return 0;
 }
 
 int KZOUT_dataoutput(OutputDevice* device, const void* data, int32_t n) {
-    if (!device || !device->handle || !data || n <= 0) return kWriterBadObject;
+    if (!device || !device->handle || !data || n <= 0) return NUV_ERR_W_OBJECT;
     const uint32_t size = static_cast<uint32_t>(n);
-    if (uint64_t{device->base} + device->current + size > INT_MAX) return kWriterTooLarge;
+    if (uint64_t{device->base} + device->current + size > INT_MAX) return NUV_ERR_W_2GB;
     if (is_file(*device)) {
-        if (std::fwrite(data, 1, size, file_of(*device)) != size) return kWriterFileFailed;
+        if (std::fwrite(data, 1, size, file_of(*device)) != size) return NUV_ERR_W_FILE;
     } else {
-        if (device->capacity - device->current < size) return kWriterBufferFull;
+        if (device->capacity - device->current < size) return NUV_ERR_W_FULL;
         std::memcpy(static_cast<uint8_t*>(device->handle) + device->current, data, size);
     }
     device->current += size;
@@ -48,30 +48,30 @@ int KZOUT_dataoutput(OutputDevice* device, const void* data, int32_t n) {
 }
 
 int KZOUT_seek(OutputDevice* device, uint32_t position) {
-    if (!device || !device->handle || position < device->base) return kWriterWrongState;
+    if (!device || !device->handle || position < device->base) return NUV_ERR_W_ORDER;
     const uint32_t offset = position - device->base;
     if (is_file(*device)) {
-        if (std::fseek(file_of(*device), offset, SEEK_SET) != 0) return kWriterFileFailed;
+        if (std::fseek(file_of(*device), offset, SEEK_SET) != 0) return NUV_ERR_W_FILE;
     } else if (offset > device->capacity) {
-        return kWriterBufferFull;
+        return NUV_ERR_W_FULL;
     }
     device->current = offset;
     return 0;
 }
 
 int KZOUT_flush(OutputDevice* device) {
-    if (!device || !device->handle) return kWriterWrongState;
-    return is_file(*device) && std::fflush(file_of(*device)) != 0 ? kWriterFileFailed : 0;
+    if (!device || !device->handle) return NUV_ERR_W_ORDER;
+    return is_file(*device) && std::fflush(file_of(*device)) != 0 ? NUV_ERR_W_FILE : 0;
 }
 
 int KZOUT_termoutput(OutputDevice* device, uint32_t* size) {
     if (size) *size = device ? device->current : 0;
-    if (!device) return kWriterBadArgument;
-    if (!device->handle) return kWriterWrongState;
+    if (!device) return NUV_ERR_W_ARGUMENT;
+    if (!device->handle) return NUV_ERR_W_ORDER;
     int result = 0;
     if (is_file(*device)) {
         const bool write_failed = std::ferror(file_of(*device)) != 0;
-        if (std::fclose(file_of(*device)) != 0 || write_failed) result = kWriterFileFailed;
+        if (std::fclose(file_of(*device)) != 0 || write_failed) result = NUV_ERR_W_FILE;
     }
     *device = {nullptr, 0, device->base + device->current, 0};
     return result;
@@ -82,7 +82,7 @@ int KZOUT_end(OutputDevice* device, uint32_t* size) {
     if (!device) return result;
     *device = {};
     // Ending a device without an output is no failure.
-    return result == kWriterWrongState ? 0 : result;
+    return result == NUV_ERR_W_ORDER ? 0 : result;
 }
 
 }  // namespace nuv

@@ -11,12 +11,12 @@
 #include <utility>
 
 #include "common/daof.h"
+#include "nuv.h"
 #include "ocr/languages.h"
 #include "platform/platform.h"
 #include "writers/codes/folding.h"
 #include "writers/codes/unicode.h"
 #include "writers/output_device.h"
-#include "writers/results.h"
 
 namespace nuv {
 
@@ -30,11 +30,6 @@ struct TextWriter {
 
 namespace {
 
-enum Result {
-    kNoPage = 1003,
-    kTextFailed = -1007,
-};
-
 bool nothing_written(const TextWriter& writer) {
     return writer.device.base == 0 && writer.device.current == 0;
 }
@@ -42,12 +37,12 @@ bool nothing_written(const TextWriter& writer) {
 /// A refused mode leaves the file of that name alone.
 int attach_file(TextWriter& writer, const char* path, uint32_t mode) {
     const bool utf8 = mode & kTextUtf8;
-    if (mode & kTextRefused || (mode & kTextUtf8Variant && !utf8)) return kWriterBadArgument;
+    if (mode & kTextRefused || (mode & kTextUtf8Variant && !utf8)) return NUV_ERR_W_ARGUMENT;
     const int status = KZOUT_setoutdev(&writer.device, const_cast<char*>(path), 0);
     if (status) return status;
     if ((utf8 ? nuvMac_SetUTF8FileType : nuvMac_SetTEXTFileType)(path) == 0) return 0;
     KZOUT_termoutput(&writer.device, nullptr);
-    return kWriterFileFailed;
+    return NUV_ERR_W_FILE;
 }
 
 /// A new document counts its pages from 0.
@@ -58,7 +53,7 @@ int attached(TextWriter& writer, int status) {
 
 int end_document(TextWriter& writer, uint32_t* size) {
     const int status = KZOUT_end(&writer.device, size);
-    return status == 0 && writer.pages == 0 ? kNoPage : status;
+    return status == 0 && writer.pages == 0 ? NUV_WARN_NO_TEXT : status;
 }
 
 // ---- Characters
@@ -156,7 +151,7 @@ int write_record(TextWriter& writer, const uint8_t* record) {
 
 TextWriter* KZ_TXTinit(const char* path, uint32_t mode, int* status) {
     std::unique_ptr<TextWriter> writer(new (std::nothrow) TextWriter);
-    *status = kWriterNoMemory;
+    *status = NUV_ERR_W_MEMORY;
     if (!writer) return nullptr;
     const OcrLangSettings& languages = KZ_OCRgetinfo();
     writer->mode = mode;
@@ -167,29 +162,29 @@ TextWriter* KZ_TXTinit(const char* path, uint32_t mode, int* status) {
 }
 
 int KZ_TXTsetfile(TextWriter* writer, const char* path, uint32_t flag) {
-    if (!writer || !path) return kWriterBadArgument;
+    if (!writer || !path) return NUV_ERR_W_ARGUMENT;
     const uint32_t mode = (writer->mode & ~kTextRefused) | (flag & kTextRefused);
     return attached(*writer, attach_file(*writer, path, mode));
 }
 
 int KZ_TXTsetmem(TextWriter* writer, void* buffer, uint32_t size) {
-    if (!writer || size == 0) return kWriterBadArgument;
+    if (!writer || size == 0) return NUV_ERR_W_ARGUMENT;
     return attached(*writer, KZOUT_setoutdev(&writer->device, buffer, size));
 }
 
 int KZ_TXTtermoutput(TextWriter* writer, uint32_t* size, uint32_t end) {
-    if (!writer) return kWriterBadArgument;
+    if (!writer) return NUV_ERR_W_ARGUMENT;
     return end ? end_document(*writer, size) : KZOUT_termoutput(&writer->device, size);
 }
 
 int KZ_TXTend(TextWriter** address, uint32_t* size) {
-    if (!address) return kWriterBadArgument;
+    if (!address) return NUV_ERR_W_ARGUMENT;
     const std::unique_ptr<TextWriter> writer(std::exchange(*address, nullptr));
-    return writer ? end_document(*writer, size) : kWriterWrongState;
+    return writer ? end_document(*writer, size) : NUV_ERR_W_ORDER;
 }
 
 int KZ_TXTfsize(const TextWriter* writer, uint32_t* size) {
-    if (!writer || !size) return kWriterBadArgument;
+    if (!writer || !size) return NUV_ERR_W_ARGUMENT;
     *size = writer->device.current;
     return 0;
 }
@@ -197,8 +192,8 @@ int KZ_TXTfsize(const TextWriter* writer, uint32_t* size) {
 // ---- Pages
 
 int KZ_TXToutput(TextWriter* writer, const uint8_t* page) {
-    if (!writer || !page) return kWriterBadArgument;
-    if (!writer->device.handle) return kWriterWrongState;
+    if (!writer || !page) return NUV_ERR_W_ARGUMENT;
+    if (!writer->device.handle) return NUV_ERR_W_ORDER;
     for (uint32_t i = 0; i < nuvpage_object_count(page); ++i) {
         const uint8_t* entry = nuvpage_object_entry(page, i);
         if (get_u32(entry + 4) != kObjectDaof) continue;
@@ -210,7 +205,7 @@ int KZ_TXToutput(TextWriter* writer, const uint8_t* page) {
 
 int KZ_outputtext(TextWriter* writer, const uint8_t* record) {
     if (!writer) return 0;
-    return write_record(*writer, record) || KZOUT_flush(&writer->device) ? kTextFailed : 0;
+    return write_record(*writer, record) || KZOUT_flush(&writer->device) ? NUV_ERR_TEXT : 0;
 }
 
 }  // namespace nuv

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "common/daof.h"
-#include "common/results.h"
 
 namespace nuv {
 namespace {
@@ -166,7 +165,7 @@ TEST(TextColour, SeveralColoursNeedRoomForTheirPalette) {
         return KZ_colorizeDAOF(line.record.data(), capacity, line.colour, line.page,
                                line.segments.data());
     };
-    EXPECT_EQ(colorize(used + 43), kBufferTooSmall);
+    EXPECT_EQ(colorize(used + 43), NUV_ERR_BUFFER);
     EXPECT_EQ(daof_used(line.record.data()), used);
     line.record = fresh.record;
     ASSERT_EQ(colorize(used + 44), 0);

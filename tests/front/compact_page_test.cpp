@@ -7,7 +7,6 @@
 #include "compact/compact.h"
 #include "compact/items.h"
 #include "front/page_makers.h"
-#include "front/results.h"
 #include "ocr/recognition.h"
 #include "support/letter_page.h"
 #include "support/painted_masks.h"
@@ -66,17 +65,23 @@ TEST(CompactPage, RefusesWhatItCannotStoreAndLeavesThePixels) {
         size_t shift;
         int result;
     } cases[] = {
-        {"1-bit", {nullptr, 8, 64, 4, 300, 300, kTypeBilevel, 0, nullptr}, 0, kBadArgument},
-        {"two resolutions", {nullptr, 64, 64, 4, 300, 150, kTypeGray, 0, nullptr}, 0, kNotPossible},
-        {"an odd buffer", {nullptr, 64, 64, 4, 300, 300, kTypeGray, 0, nullptr}, 1, kBadArgument},
+        {"1-bit", {nullptr, 8, 64, 4, 300, 300, kTypeBilevel, 0, nullptr}, 0, NUV_ERR_ARGUMENT},
+        {"two resolutions",
+         {nullptr, 64, 64, 4, 300, 150, kTypeGray, 0, nullptr},
+         0,
+         NUV_ERR_UNSUPPORTED},
+        {"an odd buffer",
+         {nullptr, 64, 64, 4, 300, 300, kTypeGray, 0, nullptr},
+         1,
+         NUV_ERR_ARGUMENT},
         {"half of it still too wide",
          {nullptr, 132000, 44000, 2, 300, 300, kTypeColour, 0, nullptr},
          0,
-         kNotPossible},
+         NUV_ERR_UNSUPPORTED},
         {"too wide where nothing is halved",
          {nullptr, 66000, 22000, 2, 100, 100, kTypeColour, 0, nullptr},
          0,
-         kNotPossible},
+         NUV_ERR_UNSUPPORTED},
     };
     for (const auto& c : cases) {
         test::Bytes canvas(static_cast<size_t>(c.image.bytes_per_line) * 4, 0x55);

@@ -232,11 +232,11 @@ TEST(TextStream, ColoursVisibleText) {
 
 TEST(TextStream, RefusesWhatItCannotWrite) {
     Bytes chinese = ocr_page({{3, {"中"}}}).record;
-    EXPECT_EQ(stream_of(chinese, 3).status, kWriterOldVersion);
-    EXPECT_EQ(stream_of(chinese, 5).status, kWriterBadArgument);
-    EXPECT_EQ(stream_of(chinese, 4, 45).status, kWriterBadArgument);
+    EXPECT_EQ(stream_of(chinese, 3).status, NUV_ERR_W_PDF_VERSION);
+    EXPECT_EQ(stream_of(chinese, 5).status, NUV_ERR_W_ARGUMENT);
+    EXPECT_EQ(stream_of(chinese, 4, 45).status, NUV_ERR_W_ARGUMENT);
     put_u16(&chinese[10], 0);  // its resolution
-    EXPECT_EQ(stream_of(chinese).status, kWriterBadPage);
+    EXPECT_EQ(stream_of(chinese).status, NUV_ERR_W_PAGE);
 }
 
 TEST(PlainText, HasJapaneseAndWesternText) {

@@ -22,7 +22,7 @@ void append_padded(std::string& text, int number, size_t digits) {
 /// The creation time in local time, with the distance of its zone from UTC when that is known.
 int PDF_SetDATE(const PdfWriter& writer, std::string* date) {
     struct tm local;
-    if (!nuv_localtime_r(&writer.creation_time, &local)) return kWriterNoDate;
+    if (!nuv_localtime_r(&writer.creation_time, &local)) return NUV_ERR_W_DATE;
     *date = "D:";
     append_padded(*date, local.tm_year + 1900, 4);
     for (const int part :
@@ -173,13 +173,14 @@ int PDF_Write_Page(PdfWriter& writer, const PdfPageRecord& page) {
     if (!status) status = PDF_write(writer, ">> \nendobj\n");
     if (status) return status;
 
-    if (writer.next_object - writer.page_first_object > kMaxPageObjects) return kWriterPageTooLarge;
+    if (writer.next_object - writer.page_first_object > kMaxPageObjects)
+        return NUV_ERR_W_PAGE_OBJECTS;
     writer.page_first_object = writer.next_object;
     return 0;
 }
 
 int PDF_Write_PagesXref(PdfWriter& writer) {
-    if (writer.pages.empty()) return kWriterNoPage;
+    if (writer.pages.empty()) return NUV_ERR_W_EMPTY;
     if (writer.offsets.empty()) return 0;
 
     const uint32_t position = document_position(writer);

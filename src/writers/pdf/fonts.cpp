@@ -85,7 +85,7 @@ int Add_Font_CID(PdfWriter& writer, int font, int32_t* object) {
     const auto found = std::find_if(
         std::begin(kCidFonts), std::end(kCidFonts),
         [font](const CidFont& cid) { return cid.horizontal == font || cid.vertical == font; });
-    if (found == std::end(kCidFonts)) return kWriterBadObject;
+    if (found == std::end(kCidFonts)) return NUV_ERR_W_OBJECT;
     const bool vertical = font == found->vertical;
     const int32_t twin = writer.font_objects[(vertical ? found->horizontal : found->vertical) - 1];
 

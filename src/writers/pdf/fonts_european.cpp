@@ -162,7 +162,7 @@ int Add_Font_ToUni(PdfWriter& writer, int font, int32_t* object) {
     const auto found =
         std::find_if(std::begin(kEuropeanFonts), std::end(kEuropeanFonts),
                      [font](const EuropeanFont& european) { return european.font == font; });
-    if (found == std::end(kEuropeanFonts)) return kWriterBadObject;
+    if (found == std::end(kEuropeanFonts)) return NUV_ERR_W_OBJECT;
 
     const std::string text = character_map(*found);
     int32_t map;

@@ -41,14 +41,14 @@ int write_filter(PdfWriter& writer, const ImageObject& image, bool deflated) {
             return PDF_write(
                 writer, deflated ? "/Filter [ /FlateDecode /DCTDecode ] " : "/Filter /DCTDecode ");
     }
-    return kWriterBadObject;
+    return NUV_ERR_W_OBJECT;
 }
 
 }  // namespace
 
 int write_image_object(PdfWriter& writer, const ImageObject& original, int32_t* object) {
     ImageObject image = original;
-    if (image.size == 0) return kWriterBadObject;
+    if (image.size == 0) return NUV_ERR_W_OBJECT;
     ByteBlock block;
     const bool deflated = image.coding == ImageCoding::kJpeg && deflate_jpeg(writer, image, block);
 

@@ -44,7 +44,7 @@ int write_part(PdfWriter& writer, Decimal number) {
     char text[64];
     const auto [end, error] = std::to_chars(std::begin(text), std::end(text), number.value,
                                             std::chars_format::fixed, number.decimals);
-    if (error != std::errc()) return kWriterBadObject;
+    if (error != std::errc()) return NUV_ERR_W_OBJECT;
     return PDF_Zdataout(writer, text, end - text);
 }
 
@@ -84,7 +84,7 @@ int GetAndReserveObject(PdfWriter& writer, int32_t more, int32_t* object) {
     const size_t count = static_cast<size_t>(more) + 1;
     if (writer.offsets.size() + count > kMaxOffsets) {
         // The section of an incremental update belongs behind its page, not into it.
-        if (writer.control & NUV_PDF_INCREMENTAL) return kWriterTooLong;
+        if (writer.control & NUV_PDF_INCREMENTAL) return NUV_ERR_W_TOO_LONG;
         if (const int status = PDF_Write_PagesXref(writer)) return status;
     }
     *object = writer.next_object;
@@ -96,7 +96,7 @@ int GetAndReserveObject(PdfWriter& writer, int32_t more, int32_t* object) {
 
 int SetCurrentOffsetToObject(PdfWriter& writer, int32_t object) {
     if (object < writer.section_first_object || object >= writer.next_object)
-        return kWriterBadObject;
+        return NUV_ERR_W_OBJECT;
     writer.offsets[object - writer.section_first_object] = document_position(writer);
     return 0;
 }

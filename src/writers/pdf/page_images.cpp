@@ -67,7 +67,7 @@ ImageCoding coding_of(const PageBitmap& bitmap) {
 
 int Write_PFD_Bitmap(PdfWriter& writer, PdfPageRecord& page, uint8_t* record) {
     const PageBitmap bitmap(record);
-    if (!bitmap.x_res || !bitmap.y_res || !bitmap.width || !bitmap.height) return kWriterBadPage;
+    if (!bitmap.x_res || !bitmap.y_res || !bitmap.width || !bitmap.height) return NUV_ERR_W_PAGE;
     const float width = points(bitmap.width, bitmap.x_res);
     const float height = points(bitmap.height, bitmap.y_res);
     if (page.width == 0) {
@@ -80,11 +80,11 @@ int Write_PFD_Bitmap(PdfWriter& writer, PdfPageRecord& page, uint8_t* record) {
         page.background = PdfColour{data[2], data[1], data[0]};
         return 0;
     }
-    if (!bitmap_form_known(bitmap.bits, bitmap.compression, bitmap.colour)) return kWriterBadPage;
+    if (!bitmap_form_known(bitmap.bits, bitmap.compression, bitmap.colour)) return NUV_ERR_W_PAGE;
 
     std::string colour = "/ColorSpace /DeviceGray";
     if (bitmap.colour == kPixelsPalette) {
-        if (bitmap.palette_count > 1u << bitmap.bits) return kWriterBadPage;
+        if (bitmap.palette_count > 1u << bitmap.bits) return NUV_ERR_W_PAGE;
         const int status = write_palette(writer, data, bitmap.palette_count, &colour);
         if (status) return status;
         data += 4 * bitmap.palette_count;

@@ -42,7 +42,7 @@ int run(Step&& step) {
     try {
         return step();
     } catch (const std::bad_alloc&) {
-        return kWriterNoMemory;
+        return NUV_ERR_W_MEMORY;
     }
 }
 
@@ -78,7 +78,7 @@ int attach_output(PdfWriter& writer, void* target, uint32_t size, uint32_t mode)
 int copy_text(char* destination, const char* text, size_t longest) {
     if (!text) return 0;
     const size_t length = std::strlen(text);
-    if (length > longest) return kWriterTooLong;
+    if (length > longest) return NUV_ERR_W_TOO_LONG;
     std::memcpy(destination, text, length + 1);
     return 0;
 }
@@ -101,7 +101,7 @@ int rotation_of(uint8_t code) {
 int NUV_Endian_Check(const uint8_t* page) {
     const uint32_t magic = get_u32(page);
     if (magic == kNuvMagic) return 0;
-    return magic == __builtin_bswap32(kNuvMagic) ? kWriterOtherByteOrder : kWriterBadPage;
+    return magic == __builtin_bswap32(kNuvMagic) ? NUV_ERR_W_BYTE_ORDER : NUV_ERR_W_PAGE;
 }
 
 int write_object(PdfWriter& writer, PdfPageRecord& page, uint8_t* nuvpage, const uint8_t* entry) {
@@ -109,13 +109,13 @@ int write_object(PdfWriter& writer, PdfPageRecord& page, uint8_t* nuvpage, const
     uint8_t* object = nuvpage + get_u32(entry + 12);
     switch (get_u32(entry + 4)) {
         case kObjectDaof:
-            return kind >= 2 && kind <= 4 ? PDF_Write_DAOF_X(writer, page, object) : kWriterBadPage;
+            return kind >= 2 && kind <= 4 ? PDF_Write_DAOF_X(writer, page, object) : NUV_ERR_W_PAGE;
         case kObjectBitmap:
             return Write_PFD_Bitmap(writer, page, object);
         case kObjectEmpty:
             return 0;
         default:
-            return kWriterBadPage;
+            return NUV_ERR_W_PAGE;
     }
 }
 
@@ -138,12 +138,12 @@ int write_page(PdfWriter& writer, uint8_t* nuvpage, const uint8_t* record) {
 }
 
 int PDF_Write_main(PdfWriter& writer, uint8_t* nuvpage) {
-    if (!writer.device.handle) return kWriterBadArgument;
+    if (!writer.device.handle) return NUV_ERR_W_ARGUMENT;
     int status = NUV_Endian_Check(nuvpage);
     if (!status) status = Write_PDFHeader(writer);
     uint32_t position = kNuvHeaderSize;
     for (uint32_t left = get_u32(nuvpage + 16); !status && left > 0; --left) {
-        if (position < kNuvHeaderSize) return kWriterBadPage;
+        if (position < kNuvHeaderSize) return NUV_ERR_W_PAGE;
         const uint8_t* record = nuvpage + position;
         status = write_page(writer, nuvpage, record);
         position = get_u32(record + 4);
@@ -154,8 +154,8 @@ int PDF_Write_main(PdfWriter& writer, uint8_t* nuvpage) {
 // ---- End and thumbnail
 
 int ready_for_tail(const PdfWriter& writer) {
-    if (!writer.device.handle) return kWriterBadArgument;
-    return writer.thumbnail_object ? kWriterWrongState : 0;
+    if (!writer.device.handle) return NUV_ERR_W_ARGUMENT;
+    return writer.thumbnail_object ? NUV_ERR_W_ORDER : 0;
 }
 
 int PDF_Write_tail(PdfWriter& writer, uint32_t* size) {
@@ -189,7 +189,7 @@ int PDF_Write_SetThumbnail(PdfWriter& writer, const uint8_t* data, uint32_t leng
 PdfWriter* PDF_Write_StartEX(const char* path, uint32_t control, uint32_t mode, int* status) {
     if (!status) return nullptr;
     std::unique_ptr<PdfWriter> writer(new (std::nothrow) PdfWriter);
-    *status = kWriterNoMemory;
+    *status = NUV_ERR_W_MEMORY;
     if (!writer) return nullptr;
     PDF_initPDFmain(*writer, control);
     *status = path ? attach_output(*writer, const_cast<char*>(path), 0, mode) : 0;
@@ -199,14 +199,14 @@ PdfWriter* PDF_Write_StartEX(const char* path, uint32_t control, uint32_t mode, 
 }
 
 int PDF_Write_Start(const char* path, uint32_t control, PdfWriter** writer) {
-    int status = kWriterBadArgument;
+    int status = NUV_ERR_W_ARGUMENT;
     if (writer) *writer = PDF_Write_StartEX(path, control, 0, &status);
     return status;
 }
 
 int PDF_Write_SetOutputdev(PdfWriter* writer, void* target, uint32_t size, uint32_t mode) {
-    if (!writer || !target) return kWriterBadArgument;
-    if (writer->closed || writer->device.handle) return kWriterWrongState;
+    if (!writer || !target) return NUV_ERR_W_ARGUMENT;
+    if (writer->closed || writer->device.handle) return NUV_ERR_W_ORDER;
     const int status = attach_output(*writer, target, size, mode);
     if (status) {
         PDF_free_PDFmain(*writer);
@@ -221,9 +221,9 @@ int PDF_Write_SetBuffer(PdfWriter* writer, void* buffer, uint32_t size) {
 }
 
 int PDF_Write_NUVwSize(PdfWriter* writer, uint8_t* page, uint32_t buffer_size) {
-    if (!writer) return kWriterBadArgument;
+    if (!writer) return NUV_ERR_W_ARGUMENT;
     return write_or_close(*writer, [&]() -> int {
-        if (!page) return kWriterBadArgument;
+        if (!page) return NUV_ERR_W_ARGUMENT;
         const uint32_t size = nuvpage_size(page);
         if (size > 0 && size < buffer_size) writer->scratch = {page + size, buffer_size - size};
         const int status = PDF_Write_main(*writer, page);
@@ -234,7 +234,7 @@ int PDF_Write_NUVwSize(PdfWriter* writer, uint8_t* page, uint32_t buffer_size) {
 
 int PDF_Write_TermOutput(PdfWriter* writer, uint32_t* size, uint32_t end_document) {
     *size = 0;
-    if (!writer) return kWriterBadArgument;
+    if (!writer) return NUV_ERR_W_ARGUMENT;
     if (!end_document) return KZOUT_termoutput(&writer->device, size);
     if (const int status = ready_for_tail(*writer)) return status;
 
@@ -249,7 +249,7 @@ int PDF_Write_TermOutput(PdfWriter* writer, uint32_t* size, uint32_t end_documen
 
 int PDF_Write_exEnd(PdfWriter** address, uint32_t* size) {
     *size = 0;
-    if (!address || !*address) return kWriterBadArgument;
+    if (!address || !*address) return NUV_ERR_W_ARGUMENT;
     const std::unique_ptr<PdfWriter> writer(std::exchange(*address, nullptr));
     const int status = PDF_Write_tail(*writer, size);
     const int closed = PDF_free_PDFmain(*writer);
@@ -257,7 +257,7 @@ int PDF_Write_exEnd(PdfWriter** address, uint32_t* size) {
 }
 
 int PDF_GetSize(const PdfWriter* writer, uint32_t* size) {
-    if (!writer || !size) return kWriterBadArgument;
+    if (!writer || !size) return NUV_ERR_W_ARGUMENT;
     *size = writer->device.current;
     return 0;
 }
@@ -265,7 +265,7 @@ int PDF_GetSize(const PdfWriter* writer, uint32_t* size) {
 // ---- Settings
 
 int PDF_SetControl(PdfWriter* writer, const PdfControl* record) {
-    if (!writer) return kWriterBadArgument;
+    if (!writer) return NUV_ERR_W_ARGUMENT;
     if (record->control) writer->control = record->control;
     const int producer = copy_text(writer->producer, record->producer, kLongestText);
     const int creator = copy_text(writer->creator, record->creator, kLongestText);
@@ -273,19 +273,19 @@ int PDF_SetControl(PdfWriter* writer, const PdfControl* record) {
 }
 
 int PDF_setAuthor(PdfWriter* writer, const char* author) {
-    return writer ? copy_text(writer->author, author, kLongestAuthor) : kWriterBadArgument;
+    return writer ? copy_text(writer->author, author, kLongestAuthor) : NUV_ERR_W_ARGUMENT;
 }
 
 int PDF_SetVersion(PdfWriter* writer, uint32_t minor) {
-    if (!writer || minor < 2 || minor > 4) return kWriterBadArgument;
-    if (!writer->pages.empty()) return kWriterWrongState;
+    if (!writer || minor < 2 || minor > 4) return NUV_ERR_W_ARGUMENT;
+    if (!writer->pages.empty()) return NUV_ERR_W_ORDER;
     writer->minor_version = static_cast<int>(minor);
     return 0;
 }
 
 int PDF_Write_SetPassword(PdfWriter* writer, const char* password) {
-    if (!writer || password) return kWriterBadArgument;
-    return writer->pages.empty() ? 0 : kWriterWrongState;
+    if (!writer || password) return NUV_ERR_W_ARGUMENT;
+    return writer->pages.empty() ? 0 : NUV_ERR_W_ORDER;
 }
 
 int PDF_SetThumbnail(PdfWriter* writer, const uint8_t* data, uint32_t length, int32_t width,
@@ -296,7 +296,7 @@ int PDF_SetThumbnail(PdfWriter* writer, const uint8_t* data, uint32_t length, in
     if (!writer || !data || !length || !side_fits(width) || !side_fits(height) ||
         (bits != 24 && bits != 8) || (compression != kPlain && compression != kJpeg) ||
         !writer->device.handle)
-        return kWriterBadArgument;
+        return NUV_ERR_W_ARGUMENT;
     return write_or_undo(*writer, [&] {
         return PDF_Write_SetThumbnail(*writer, data, length, width, height, bits,
                                       compression == kJpeg);

@@ -55,7 +55,7 @@ bool coding_of(uint32_t compression, ImageCoding* coding) {
 
 /// Fills in what the image object says of an image without a palette.
 int describe_plain(const uint8_t* data, const ImageItem& item, ImageObject* image) {
-    if (item.size < kSmallestImage) return kWriterBadObject;
+    if (item.size < kSmallestImage) return NUV_ERR_W_OBJECT;
     const bool mmr = item.compression == kImageMmr, raw = item.compression == kImageRaw;
     bool allowed = false;
     switch (item.kind) {
@@ -83,7 +83,7 @@ int describe_plain(const uint8_t* data, const ImageItem& item, ImageObject* imag
     }
     image->data = data + kImageHeaderSize;
     image->size = item.size - kImageHeaderSize;
-    return allowed ? 0 : kWriterBadPage;
+    return allowed ? 0 : NUV_ERR_W_PAGE;
 }
 
 /// The same for an image with a palette. A 1-bit one is a mask that is painted in the colour of
@@ -92,7 +92,7 @@ int describe_palette(PdfWriter& writer, const uint8_t* data, const ImageItem& it
                      ImageObject* image, std::optional<PdfColour>* mask) {
     const uint32_t count = get_u16(data + 24), order = get_u16(data + 26);
     if (get_u16(data + 28) != kPaletteCapacity || (order != kOrderBgr && order != kOrderRgb))
-        return kWriterBadPage;
+        return NUV_ERR_W_PAGE;
     switch (item.kind) {
         case kImageMask1:
             image->bits = 1;
@@ -107,7 +107,7 @@ int describe_palette(PdfWriter& writer, const uint8_t* data, const ImageItem& it
             image->bits = 8;
             break;
         default:
-            return kWriterBadPage;
+            return NUV_ERR_W_PAGE;
     }
     const uint32_t pixels = kImagePalette + get_u32(data + 20);
     image->width = item.bytes_per_line * 8 / image->bits;
@@ -123,11 +123,11 @@ int describe_palette(PdfWriter& writer, const uint8_t* data, const ImageItem& it
         *mask = entry(1);
         image->colour =
             item.compression == kImageMmr ? "/ImageMask true " : "/Decode [1 0] /ImageMask true ";
-        return item.compression == kImageJpeg ? kWriterBadPage : 0;
+        return item.compression == kImageJpeg ? NUV_ERR_W_PAGE : 0;
     }
 
-    if (item.compression != kImageRaw && item.compression != kImageFlate) return kWriterBadPage;
-    if (count == 0 || count > kPaletteCapacity) return kWriterBadPage;
+    if (item.compression != kImageRaw && item.compression != kImageFlate) return NUV_ERR_W_PAGE;
+    if (count == 0 || count > kPaletteCapacity) return NUV_ERR_W_PAGE;
     PdfColour palette[kPaletteCapacity];
     for (uint32_t i = 0; i < count; ++i)
         palette[i] = entry(i);
@@ -166,7 +166,7 @@ int Write_ADR_Bitmap(PdfWriter& writer, PdfPageRecord& page, const RecordSize& s
     ImageObject object{};
     PdfImage image;
     object.height = item.height;
-    if (item.resolution == 0 || !coding_of(item.compression, &object.coding)) return kWriterBadPage;
+    if (item.resolution == 0 || !coding_of(item.compression, &object.coding)) return NUV_ERR_W_PAGE;
     int status = has_palette ? describe_palette(writer, data, item, &object, &image.mask)
                              : describe_plain(data, item, &object);
     if (!status) status = write_image_object(writer, object, &image.object);
@@ -194,7 +194,7 @@ int PDF_WriteImageObject(PdfWriter& writer, PdfPageRecord& page, uint8_t* record
                          uint32_t* ocr_bytes) {
     const RecordSize size(record);
     if (page.width == 0) {
-        if (!size.width || !size.height) return kWriterBadPage;
+        if (!size.width || !size.height) return NUV_ERR_W_PAGE;
         page.width = points(size.width, size.x_res);
         page.height = points(size.height, size.y_res);
     }
@@ -209,7 +209,7 @@ int PDF_WriteImageObject(PdfWriter& writer, PdfPageRecord& page, uint8_t* record
             const bool palette = kind == kItemMask || kind == kItemMaskOld;
             if (kind == kItemRecognition) *ocr_bytes += get_u32(data);
             if (!plain && !palette) continue;
-            if (size.y_res != size.x_res) return kWriterBadObject;
+            if (size.y_res != size.x_res) return NUV_ERR_W_OBJECT;
             const int status = Write_ADR_Bitmap(writer, page, size, block, data, palette);
             if (status) return status;
         }
@@ -220,7 +220,7 @@ int PDF_WriteImageObject(PdfWriter& writer, PdfPageRecord& page, uint8_t* record
 }  // namespace
 
 int PDF_Write_DAOF_X(PdfWriter& writer, PdfPageRecord& page, uint8_t* record) {
-    if (get_u16(record + 10) == 0) return kWriterBadPage;
+    if (get_u16(record + 10) == 0) return NUV_ERR_W_PAGE;
     uint32_t ocr_bytes = 0;
     const int status = PDF_WriteImageObject(writer, page, record, &ocr_bytes);
     if (status || ocr_bytes == 0) return status;

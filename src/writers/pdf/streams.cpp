@@ -165,7 +165,7 @@ int write_through(PdfWriter& writer, int32_t object, const StreamProducer& produ
 
 int PDF_Zdataout(PdfWriter& writer, const void* data, size_t n) {
     if (n == 0) return 0;
-    if (n > INT_MAX) return kWriterBadObject;
+    if (n > INT_MAX) return NUV_ERR_W_OBJECT;
     if (writer.compressor) return compress_input(writer, data, static_cast<uint32_t>(n));
     return KZOUT_dataoutput(&writer.device, data, static_cast<int32_t>(n));
 }
@@ -176,7 +176,7 @@ bool compress_stream(uint8_t* destination, size_t* length, const uint8_t* source
 }
 
 int PDF_convshortstream(const uint8_t* source, size_t n, uint8_t* destination, size_t* length) {
-    if (n > *length) return kWriterBadObject;
+    if (n > *length) return NUV_ERR_W_OBJECT;
     std::copy_n(source, n, destination);
     *length = n;
     return 0;

@@ -50,7 +50,7 @@ int write_item(PdfWriter& writer, TextContext& context, int font, const uint8_t*
         case kFontSimplifiedChinese:
         case kFontSimplifiedChineseVertical:
             // Their encoding came with PDF 1.4.
-            if (context.minor_version < 4) return kWriterOldVersion;
+            if (context.minor_version < 4) return NUV_ERR_W_PDF_VERSION;
             [[fallthrough]];
         case kFontJapanese:
         case kFontJapaneseVertical:
@@ -155,7 +155,7 @@ int Excmojipos(const uint8_t* character, uint16_t code, bool low_hyphen) {
 }
 
 int PDF_WriteTextStream(PdfWriter& writer, TextContext& context) {
-    if (!context.record || !is_right_angle(context.rotation)) return kWriterBadArgument;
+    if (!context.record || !is_right_angle(context.rotation)) return NUV_ERR_W_ARGUMENT;
     context.fonts = 0;
     context.font = context.font_size = 0;
 
@@ -172,7 +172,7 @@ int PDF_WriteTextStream(PdfWriter& writer, TextContext& context) {
 
 int PDF_WriteTextObject(PdfWriter& writer, PdfPageRecord& page, const uint8_t* record,
                         uint32_t ocr_bytes) {
-    if (page.text_object) return kWriterBadPage;
+    if (page.text_object) return NUV_ERR_W_PAGE;
     TextContext context{record, writer.minor_version, page.rotation ? 360 - page.rotation : 0,
                         page.images.empty() ? kTextVisible : 0u};
     constexpr uint32_t kFrame = 100;  // what stands around the text

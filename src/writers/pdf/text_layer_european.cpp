@@ -64,7 +64,7 @@ int write_word(PdfWriter& writer, TextContext& context, int font, const uint8_t*
 
 int WriteEurolang(PdfWriter& writer, TextContext& context, int font, const uint8_t* text) {
     const uint16_t* widths = widths_of(font);
-    if (!widths) return kWriterBadObject;
+    if (!widths) return NUV_ERR_W_OBJECT;
     const uint32_t step = recognition_character_size(text);
     const uint8_t* character = recognition_characters(text);
     int status = PDF_write(writer, "0.00 Tc\n");

@@ -74,8 +74,8 @@ int PDF_DAOFtoTextStream(const uint8_t* record, void* buffer, uint32_t* size, in
                          int rotation, uint32_t flags, uint32_t* fonts) {
     const bool known_version = minor_version >= 2 && minor_version <= 4;
     if (!record || !buffer || !size || !*size || !fonts || !known_version)
-        return kWriterBadArgument;
-    if (get_u16(record + 10) == 0) return kWriterBadPage;  // no resolution to place text by
+        return NUV_ERR_W_ARGUMENT;
+    if (get_u16(record + 10) == 0) return NUV_ERR_W_PAGE;  // no resolution to place text by
     TextContext context{record, minor_version, rotation, flags};
     const int status = write_to_buffer(
         buffer, size, [&](PdfWriter& writer) { return PDF_WriteTextStream(writer, context); });
@@ -84,7 +84,7 @@ int PDF_DAOFtoTextStream(const uint8_t* record, void* buffer, uint32_t* size, in
 }
 
 int PDF_DAOFtoPlaneTextStream(const uint8_t* record, void* buffer, uint32_t* size) {
-    if (!record || !buffer || !size || !*size) return kWriterBadArgument;
+    if (!record || !buffer || !size || !*size) return NUV_ERR_W_ARGUMENT;
     return write_to_buffer(
         buffer, size, [&](PdfWriter& writer) { return PDF_CreatePlaneTextStream(writer, record); });
 }

@@ -21,7 +21,6 @@
 #include "nuv.h"
 #include "writers/output_device.h"
 #include "writers/pdf/pdf_writer.h"
-#include "writers/results.h"
 
 struct z_stream_s;
 
