@@ -107,10 +107,7 @@ void grow_text(SectionBlock* section, RectBlock* block) {
     tidy_list(xlist, count, &Rect::x0, &RectBlock::nt_state);
     count = tidy_list(ylist, count, &Rect::y0, &RectBlock::y_order);
 
-    JoiningGaps gap = joining_gaps(ylist, xlist, count, block);
-    // The map may lack the points between the digits of small print.
-    if (section->kind == kGround && settings.C_SIZE <= 2 * settings.HSPOINTI)
-        gap.horizontal = std::max(gap.horizontal, settings.C_SIZE);
+    const JoiningGaps gap = joining_gaps(ylist, xlist, count, block);
     uint16_t remaining = block->text_count;
     const Reach reach{gap.vertical, gap.horizontal};
     MembersByRow members(reach);
