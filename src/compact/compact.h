@@ -12,10 +12,11 @@ namespace nuv {
 // Compact-page flags (mode word 9).
 inline constexpr uint32_t kCompactHalveBackground = 1 << 1;
 inline constexpr uint32_t kCompactGroupText = 1 << 2;  // text blocks of one colour share a mask
-inline constexpr uint32_t kCompactTextNoise = 3 << 4;  // either bit: blocks of noise are no text
+inline constexpr uint32_t kCompactDropNoise = 1 << 4;  // blocks of noise are no text
 inline constexpr uint32_t kCompactColourOcr = 1 << 6;  // recognised text gets its colour numbers
 /// A noisy block stays text when its second binarisation leaves clean pixels, not by its threshold.
 inline constexpr uint32_t kCompactRecheckNoise = 1 << 5;
+inline constexpr uint32_t kCompactTextNoise = kCompactDropNoise | kCompactRecheckNoise;
 /// A block that failed the noise check but went through the second binarisation stays text.
 inline constexpr uint32_t kCompactKeepRechecked = 1 << 7;
 inline constexpr uint32_t kCompactOcrFirst = 1 << 15;
@@ -26,6 +27,7 @@ inline constexpr uint32_t kCompactFixCells = 1 << 17;    // fit cells to their t
 inline constexpr uint32_t kLayerRaw = 1;     // uncompressed: not available
 inline constexpr uint32_t kLayerNone = 255;  // not at all: the background then keeps its pixels
 
+/// How one page is composed. Its defaults: front/setup.cpp.
 struct CompMode {
     bool group_text;            // blocks of one colour share a mask
     uint32_t background_type;   // kLayerNone: the text is not painted out
@@ -37,8 +39,6 @@ struct CompMode {
     uint32_t table_type;        // kLayerNone: no masks of table rulings
     int table_image_scale;      // as text_image_scale, for the rulings
 };
-
-void KZ_defaultCompMode(CompMode* mode);
 
 /// Composes a compact page into the analysis record, which holds the block entries already.
 /// `colour` is the page in gray or colour and the canvas: its pixels change, and so do those of

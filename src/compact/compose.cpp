@@ -153,11 +153,6 @@ int compose_text(const RBM& colour, const RBM& page, const RBM* text_image, uint
 
 }  // namespace
 
-void KZ_defaultCompMode(CompMode* mode) {
-    constexpr uint32_t kMmr = 2, kJpeg = 4;
-    if (mode) *mode = {true, kJpeg, true, 26, kMmr, 0, false, kLayerNone, 0};
-}
-
 int KZ_makeTYPE2core(const RBM& colour, const RBM& page, const RBM* text_image, uint8_t* record,
                      uint32_t capacity, uint32_t language, uint32_t flags, const CompMode& mode) {
     RBM canvas = colour;

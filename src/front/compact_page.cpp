@@ -29,20 +29,19 @@ CompMode setCompMode(const RBM& source, const RBM& page, const RBM* text_image,
     if (!page.data) text_image = nullptr;
     const int text_scale = text_image && text_image->resolution == 2 * page.resolution ? 2 : 0;
 
-    CompMode mode;
-    KZ_defaultCompMode(&mode);
-    mode.group_text = (table[kModeCompactFlags] & kCompactGroupText) && !text_image;
-    mode.background_type = v2imgtype(table[kModeBackgroundCode]);
-    mode.halve_background = (table[kModeCompactFlags] & kCompactHalveBackground) &&
+    return {
+        .group_text = (table[kModeCompactFlags] & kCompactGroupText) && !text_image,
+        .background_type = v2imgtype(table[kModeBackgroundCode]),
+        .halve_background = (table[kModeCompactFlags] & kCompactHalveBackground) &&
                             source.resolution >= kLowestHalvedResolution &&
-                            page.resolution >= kLowestHalvedResolution;
-    mode.background_quality = static_cast<int>(table[kModeBackgroundQuality]);
-    mode.text_type = v2imgtype(table[kModeTextCode]);
-    mode.text_image_scale = text_scale;
-    mode.one_colour_per_block = table[kModeTextCode] == kOneColourPerBlock;
-    mode.table_type = v2imgtype(table[kModeFrameTableCode]);
-    mode.table_image_scale = text_scale;
-    return mode;
+                            page.resolution >= kLowestHalvedResolution,
+        .background_quality = static_cast<int>(table[kModeBackgroundQuality]),
+        .text_type = v2imgtype(table[kModeTextCode]),
+        .text_image_scale = text_scale,
+        .one_colour_per_block = table[kModeTextCode] == kOneColourPerBlock,
+        .table_type = v2imgtype(table[kModeFrameTableCode]),
+        .table_image_scale = text_scale,
+    };
 }
 
 /// Whether the background's lines are short enough to be stored.

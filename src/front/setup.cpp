@@ -30,7 +30,24 @@ uint32_t OCRgetlang() {
 namespace {
 
 constexpr int32_t kLayoutUnits = 128;
-constexpr ModeTable kDefaultMode = {{60, 30, 2, 5, 2, 255, 0, 7, 0, 150, 0}};
+
+/// What a compact page is made of unless the host says otherwise.
+struct CompactDefaults {
+    uint32_t background_quality = 30;  // of the JPEG, which holds no text
+    uint32_t background_code = 5;      // a JPEG with the text painted out
+    uint32_t text_code = 2;            // 1-bit masks, one for each colour of a block
+    uint32_t table_code = kLayerNone;  // table rulings stay in the background
+    uint32_t flags =
+        kCompactHalveBackground | kCompactGroupText | kCompactDropNoise | kCompactKeepRechecked;
+};
+constexpr CompactDefaults kCompact;
+
+constexpr uint32_t kJpegQuality = 60, kLevel = 2;
+constexpr uint32_t kAllCompressions = NUV_COMPRESS_JPEG | NUV_COMPRESS_FLATE | NUV_COMPRESS_MMR;
+/// In the order of ModeWord.
+constexpr ModeTable kDefaultMode = {
+    {kJpegQuality, kCompact.background_quality, kLevel, kCompact.background_code,
+     kCompact.text_code, kCompact.table_code, 0, kAllCompressions, 0, kCompact.flags, 0}};
 constexpr uint32_t kAllImageKinds = 7;
 
 /// The host's private plug-in folder becomes the directory, unless it can't be had or is too long.

@@ -14,8 +14,8 @@ using test::RecordPage;
 constexpr Rgb kRed{200, 10, 20}, kBlue{1, 2, 180};
 
 CompMode default_mode() {
-    CompMode mode;
-    KZ_defaultCompMode(&mode);
+    CompMode mode{};
+    mode.group_text = true;
     return mode;
 }
 
