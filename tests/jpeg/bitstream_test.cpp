@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "jpeg/plain_bits.h"
@@ -9,7 +11,7 @@
 namespace nuv {
 namespace {
 
-const std::string kPath = testing::TempDir() + "nuv_bitstream_test";
+const std::string kPath = testing::TempDir() + "nuv_bitstream_test" + std::to_string(getpid());
 
 TEST(Bitstream, MemoryAndFileAreReadAlike) {
     const uint8_t bytes[] = {9, 9, 1, 2, 3, 4, 5};
