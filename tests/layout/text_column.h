@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "layout/drawn_page.h"
+#include "layout/nodes/geometry.h"
 #include "layout/nodes/runs.h"
 
 namespace nuv::layout::test {
