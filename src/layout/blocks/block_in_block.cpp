@@ -241,7 +241,7 @@ bool keep_cells_only(RectBlock* picture) {
         if (b->ground_no > picture->white_count || !in_cell[b->ground_no])
             remove_textblock(b, picture);
     }
-    return true;
+    return picture->text_head != nullptr;
 }
 
 void search_inside(uint8_t** map, RectBlock* block, int fewest, const TraceTables& tables) {

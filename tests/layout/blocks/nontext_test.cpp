@@ -52,6 +52,15 @@ TEST(BlockAnalysis, TellsKindsByInkAndWhiteAreas) {
              for (int x = 60; x < 240; x += 20)
                  p.clear(x, 58, x + 7, 72);
          }},
+        {"specks beside empty panes", kUndetermined, kHalftone,
+         [](DrawnPage& p) {
+             for (int i = 0; i < 4; i++)
+                 draw_frame(p, 50 + 40 * i, 50 + 40 * i, 91 + 40 * i, 91 + 40 * i);
+             for (int i = 0; i <= 160; i++)
+                 p.fill(50, 90, 51, 350), p.fill(50 + i, 349 - i, 52 + i, 350 - i);
+             for (int i = 0; i < 12; i++)
+                 p.set(60, 150 + 10 * i);
+         }},
     };
     for (const KindCase& c : cases) {
         SCOPED_TRACE(c.name);
