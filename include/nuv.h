@@ -255,7 +255,8 @@ enum NuvSubOption {
     NUV_SUB_COMPRESSION = 0,      /* v0: enum NuvCompression bits for page images */
     NUV_SUB_FULL_BACKGROUND = 2,  /* v1: not 0: compact pages keep a full-size background */
     NUV_SUB_LAYER_LEVEL = 3,      /* v0: level of colour-layer pages, 1 to 11; 0 for the default */
-    NUV_SUB_LAYOUT = 30,          /* v0: work memory of the analysis, 16 to 512 x 64 KB, 0 for 128;
+    NUV_SUB_LAYOUT = 30,          /* v0: work memory of the analysis, 16 to 512 x 64 KB, 0 for
+                                     what a page needs;
                                      v1: 1 or 2 also looks for tables without rules,
                                      in two ways */
     NUV_SUB_JPEG_QUALITY = 50,    /* v0: 1 to 100, for the current page type */
@@ -392,12 +393,13 @@ NUV_API int NUVC_PDFpassword(const char* password, uintptr_t w2, uintptr_t w3, u
  *
  * A page without resolution counts as 96 dpi, and is neither recognised nor corrected. So is one
  * over 200 inches. Where recognition or the analysis fails, a page image is stored without text,
- * and the call answers 0 all the same. To know, read the blocks' state (byte 38) in the analysis
- * record of NUVD_spcreateDAOF, or set NUV_SUB_EXTRA_TEXT_FILE and see whether that file grows.
- * Where nothing but the text is stored (text output, NUV_PAGE_TEXT), the call fails, or answers
- * NUV_WARN_NO_TEXT when the engine failed on some blocks: the others are stored. No call tells that
- * a skew was not decided (warnings 101 and 102): such a page is stored as it lies. A writer's
- * failure also closes the output.
+ * and the call answers 0 all the same. The analysis fails on a page of more than 15,000 separate
+ * marks, such as text on a dithered ground. To know, read the blocks' state (byte 38) in the
+ * analysis record of NUVD_spcreateDAOF, or set NUV_SUB_EXTRA_TEXT_FILE and see whether that file
+ * grows. Where nothing but the text is stored (text output, NUV_PAGE_TEXT), the call fails, or
+ * answers NUV_WARN_NO_TEXT when the engine failed on some blocks: the others are stored. No call
+ * tells that a skew was not decided (warnings 101 and 102): such a page is stored as it lies. A
+ * writer's failure also closes the output.
  *
  * These calls write into the caller's pixels (never into its record):
  *   - text output with NUV_FOCUS_BINARISE alone: gray and colour pages become 1-bit rows;

@@ -29,8 +29,6 @@ uint32_t OCRgetlang() {
 
 namespace {
 
-constexpr int32_t kLayoutUnits = 128;
-
 /// What a compact page is made of unless the host says otherwise.
 struct CompactDefaults {
     uint32_t background_quality = 30;  // of the JPEG, which holds no text
@@ -116,7 +114,7 @@ int set_mode(uint32_t type, uint32_t language, uint32_t language2) {
         KZ_OCRopenText(nullptr, 0);  // it waits for an output in the languages of its own mode
     setup.NUV_setupFlg = kStateNoMode;
     if (!setup.nuvpath[0]) getNUVpath();
-    KZ_BSinit(kLayoutUnits, kNoTableMode);
+    KZ_BSinit(0, kNoTableMode);
     nuvcv2_mode = kDefaultMode;
     setup.submode = -1;
     setup.rotfilter = kAllImageKinds;

@@ -43,11 +43,9 @@ uint32_t page_level(uint32_t value) {
 }
 
 void set_layout(uint32_t units, uint32_t tables) {
-    constexpr int32_t kDefaultUnits = 128;
-    const int32_t memory = static_cast<int32_t>(units);
-    KZ_BSinit(memory < 1 ? kDefaultUnits : memory, tables & 1   ? kTableMode1
-                                                   : tables & 2 ? kTableMode2
-                                                                : kNoTableMode);
+    KZ_BSinit(static_cast<int32_t>(units), tables & 1   ? kTableMode1
+                                           : tables & 2 ? kTableMode2
+                                                        : kNoTableMode);
 }
 
 void set_quality(uint32_t value) {

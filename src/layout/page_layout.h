@@ -10,12 +10,14 @@
 namespace nuv {
 
 struct LayoutControl {
-    uint32_t memory;  // bytes of work memory
+    uint32_t memory;    // bytes of work memory
+    bool follows_page;  // large pages of low resolution get more
     TableMode table_mode;
     uint32_t support_bits;  // option bits that the engine supports
 };
 extern LayoutControl bsctrl;
 
+/// Below 1 unit, each page gets what it needs.
 int KZ_BSinit(int32_t units, TableMode table_mode);
 /// Whether a table mode is on.
 int KZ_BSiftblmode();

@@ -4,6 +4,7 @@
 
 #include "common/daof.h"
 #include "layout/drawn_page.h"
+#include "layout/page_layout.h"
 
 namespace nuv {
 namespace {
@@ -83,6 +84,18 @@ TEST(Layout, RefusesWhatItCannotAnalyse) {
     // A map of 2550 x 1650 pixels takes more than the smallest work memory.
     EXPECT_EQ(result(5100, 3300, 200, {}, 16 << 16), -1);
     EXPECT_EQ(result(5100, 3300, 200), 0);
+}
+
+// A4 at 300 dpi, stored as 96: the engine takes each pixel by itself.
+TEST(Layout, APageGetsTheMemoryItNeedsUnlessTheHostLimitsIt) {
+    layout::test::DrawnPage page(2480, 3508, 96);
+    std::vector<uint8_t> list(4096);
+    const auto analyse = [&](int32_t units) {
+        KZ_BSinit(units, kNoTableMode);
+        return KZ_spBSexec(page.image(), nullptr, list.data(), 4096);
+    };
+    EXPECT_EQ(analyse(0), 0);
+    EXPECT_EQ(analyse(128), -1005);
 }
 
 }  // namespace
