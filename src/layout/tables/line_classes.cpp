@@ -120,7 +120,6 @@ Verdict judge_line(const Convincing& c, const BoundaryList& lines, const Boundar
             c.length < along.short_limit * c.count)
             return kDoubtful;
     }
-    if ((mode & kModeSinglePass) && c.count <= c.shorts && c.percent < 30) return kDoubtful;
     return c.count < 2 && c.percent < 20 ? kDoubtful : kOrdinary;
 }
 

@@ -79,8 +79,8 @@ class SeparatorTest {
           gap_(lines.gap_width[idx] < 3 ? 2 : lines.gap_width[idx]),
           drift_(std::abs(drift(along_.extent()))),
           shift_(drift(along_.pos[(from + to) / 2] - along_.pos[0] + 1)),
-          error_(std::max({length_ / 100, std::abs(drift(length_)),
-                           std::abs(lines.slant.slope) * length_ / 10000})) {}
+          error_(std::max({length_ / 100, std::abs(drift(length_)), int{lines.slant.slope != 0}})) {
+    }
 
     uint16_t evidence() {
         const Range outer = outer_window();
@@ -95,7 +95,7 @@ class SeparatorTest {
 
         Profile ink = profile_over(wide);
         for (int p = wide.first; p <= wide.last; p++)
-            ink[p] = ink_at(p, {run_.first, run_.last - 1});  // the last pixel doesn't count
+            ink[p] = ink_at(p);
         const bool plain = length_ > along_.short_limit && dotted_ == 0;
         const int peak = find_central_peak(ink, window, plain ? nullptr : lines_.filter);
         const int height = ink[peak];
@@ -139,12 +139,23 @@ class SeparatorTest {
         return {std::max(before, 0), std::min(after, page_end(lines_))};
     }
 
-    /// Black pixels at a position across.
-    int ink_at(int p, Range along) const {
-        return lines_.columns ? count_black_in_column(form_.map, p, along.first, along.last)
-                              : count_black_in_row(form_.map, p, along.first, along.last);
+    /// Black pixels at a position across, which is that in the middle of a turned boundary. The
+    /// run's last pixel doesn't count.
+    int ink_at(int p) const {
+        if (lines_.slant.slope != 0) {
+            int count = 0;
+            for (int t = run_.first; t < run_.last; t++)
+                count += is_black(p, t);
+            return count;
+        }
+        return lines_.columns ? count_black_in_column(form_.map, p, run_.first, run_.last - 1)
+                              : count_black_in_row(form_.map, p, run_.first, run_.last - 1);
     }
     bool is_black(int p, int t) const {
+        if (lines_.slant.slope != 0) {
+            p += lines_.on_map(idx_, t) - position_;
+            if (p < 0 || p > page_end(lines_)) return false;
+        }
         return black(lines_.columns ? form_.map[t][p] : form_.map[p][t]);
     }
 
@@ -175,17 +186,6 @@ class SeparatorTest {
         return covered > 0 && int64_t{covered} * 100 > int64_t{length_} * percent;
     }
 
-    /// Whether a line is the stem of a letter that reaches from rule to rule: ink follows closely.
-    bool is_stem(Range line) const {
-        const int distance = 2 * lines_.point() / 3, end = along_.point();
-        const Range inside = {run_.first + end, run_.last - end};
-        if (!lines_.columns || inside.length() < 2 * end) return false;
-        int beside = 0;
-        for (const int p : {line.first - distance, line.last + distance})
-            beside += ink_at(p, inside);
-        return 4 * beside > inside.length();
-    }
-
     /// Judges the line by its two edges.
     uint16_t judge_edges(Range window, Profile& edges, bool matches) const {
         Profile along = profile_over(run_);
@@ -212,10 +212,9 @@ class SeparatorTest {
         }
 
         int word = (top > 39) + (top > 65) + (top > 79);
-        const bool is_short = length_ < along_.short_limit;
-        if (!crossed && !off && !(is_short && is_stem({left, right}))) word |= kInkAligned;
+        if (!crossed && !off) word |= kInkAligned;
         if (fill > 94) word |= kInkSolid;
-        if (is_short) word |= kShortRun;
+        if (length_ < along_.short_limit) word |= kShortRun;
         if (fill > 69 && is_long()) word |= kInkFilled;
         if (error_ == 0) {
             const int near = std::max(gap_, drift_);

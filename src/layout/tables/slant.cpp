@@ -15,6 +15,7 @@ namespace nuv::layout {
 namespace {
 
 constexpr int kDrift = 5;        // map pixels
+constexpr int kSteepStep = 25;   // a cell may be this many times as wide as its step is high
 constexpr int kSteepest = 1000;  // more is no table's slant
 
 /// Sums over neighbours, doubled.
@@ -25,14 +26,18 @@ struct Steps {
 
 /// Measures the steps between cells that follow each other along an axis.
 Steps measure(const Rect* cells, int count, const Axis& along, const Axis& across, int point) {
-    const int widest_rule = 2 * point, most = std::max(kDrift, 2 * point);
+    const int widest_rule = 2 * point;
     Scratch<const Rect*> sorted(count, false);
     for (int i = 0; i < count; i++)
         sorted[i] = &cells[i];
     std::sort(sorted.get(), sorted.get() + count,
               [&](const Rect* a, const Rect* b) { return a->*across.first < b->*across.first; });
     Steps steps;
-    for (int i = 0; i < count; i++)
+    for (int i = 0; i < count; i++) {
+        // Wide cells have high steps, but lower ones than the next row.
+        const int steep =
+            std::min(along.length(*sorted[i]) / kSteepStep, across.length(*sorted[i]) / 3);
+        const int most = std::max({kDrift, 2 * point, steep});
         for (int j = i + 1; j < count; j++) {
             const Rect *a = sorted[i], *b = sorted[j];
             if (b->*across.first - a->*across.first >= most) break;
@@ -44,6 +49,7 @@ Steps measure(const Rect* cells, int count, const Axis& along, const Axis& acros
             steps.along += b->*along.first + b->*along.last - a->*along.first - a->*along.last;
             steps.pairs++;
         }
+    }
     return steps;
 }
 

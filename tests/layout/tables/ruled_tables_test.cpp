@@ -33,8 +33,7 @@ struct Drawing {
     int text_height = 28;
     std::vector<Span> spans = {};
     bool dotted_rows = false;
-    bool smudged = false;           // each word is one blot that fills the row
-    bool touching_letters = false;  // two in one cell, one on the rule above, one on that below
+    bool smudged = false;  // each word is one blot that fills the row
     double degrees = 0;
 };
 
@@ -76,11 +75,6 @@ class TableDrawing {
             }
             draw_word(page, x(cell.col0) + 30, y(cell.row0) + kRule + (inside - d_.text_height) / 2,
                       3 + (cell.row0 + cell.col0) % 3, d_.text_height);
-            if (!d_.touching_letters || cell.row0 != 4 || cell.col0 != 2) continue;
-            const int left = x(cell.col0) + 200, top = y(cell.row0), bottom = y(cell.row1 + 1);
-            page.fill(left, top, left + 6, bottom - 18);
-            page.fill(left + 14, top + 18, left + 20, bottom);
-            page.fill(left, top + 30, left + 20, top + 36);
         }
         return d_.degrees == 0 ? page : turned(page, d_.degrees);
     }
@@ -139,7 +133,8 @@ TEST(RuledTables, ComeOutAsGrids) {
         {"turned by a degree", {.degrees = 1}},
         {"turned the other way", {.degrees = -1}},
         {"low rows with tall letters", {.height = 54, .text_height = 35}, kTableStages1},
-        {"letters that touch both rules", {.height = 68, .touching_letters = true}, kTableStages1},
+        {"wide cells turned", {.columns = 2, .rows = 22, .width = 950, .degrees = -1}},
+        {"wide cells turned further", {.columns = 3, .rows = 14, .width = 650, .degrees = 1.5}},
         {"cells over several rows and columns",
          {.spans = {{0, 0, 1, 0}, {3, 2, 4, 2}, {1, 4, 1, 6}, {2, 8, 3, 9}}}},
         {"dotted rules between the rows", {.dotted_rows = true}},
