@@ -166,7 +166,7 @@ double CellGrouping::find_grid(CellGrid* grid) const {
         if (piece->cell == 0) continue;
         const int middle = static_cast<int>((piece->cell + added_cells) * pitch + grid->origin);
         const int distance = middle - piece->x;
-        if (distance < static_cast<int>(pitch / 2)) shift = std::max(shift, distance);
+        if (distance <= static_cast<int>(pitch / 2)) shift = std::max(shift, distance);
     }
     return 2 * pitch + grid->origin - shift;
 }

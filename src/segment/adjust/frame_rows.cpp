@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
+#include <new>
 
 #include "segment/adjust/frame_rules.h"
 #include "segment/adjust/slanting_rule.h"
@@ -11,7 +12,7 @@
 namespace nuv {
 namespace {
 
-constexpr int kNothing = -1, kSingleRule = -2;
+constexpr int kNothing = -1, kSingleRule = -2, kNoRoom = -3;
 constexpr int kLeastDensity = 8;  // pixels; a rule has more
 
 class RowSearch {
@@ -145,7 +146,11 @@ int RowSearch::run(bool only_here) {
 int ocrhGetFrameLineWidth(SegArea* area, const AreaRect& box, double run, bool only_here) {
     // The lines of vertical text run down the page, and these rules don't.
     if (area->vertical()) return kNothing;
-    return RowSearch(*area, box, run).run(only_here);
+    try {
+        return RowSearch(*area, box, run).run(only_here);
+    } catch (const std::bad_alloc&) {
+        return kNoRoom;
+    }
 }
 
 }  // namespace nuv

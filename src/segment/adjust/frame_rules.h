@@ -46,8 +46,8 @@ FrameColumns ocrhGetFrameProject(const OcrImage& image, const AreaRect& box, dou
                                  const FrameSearch& search);
 
 /// Adds the horizontal rules of a box to the block's lines. `only_here` then deletes the lines
-/// outside the tallest band of ink. 0, -1 for none, also in vertical text, and -2 for a single
-/// rule.
+/// outside the tallest band of ink. 0, -1 for none, also in vertical text, -2 for a single rule
+/// and -3 without memory.
 int ocrhGetFrameLineWidth(SegArea* area, const AreaRect& box, double run, bool only_here);
 
 }  // namespace nuv

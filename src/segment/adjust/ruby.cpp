@@ -189,6 +189,7 @@ int RubySearch::cut_off_ruby(CharArea* piece, LineArea* ruby, int* count) const 
     const Stretch body_part = vertical_ ? low_part : high_part;
     const Stretch ruby_part = vertical_ ? high_part : low_part;
 
+    if (body_part.size() == 0) return 0;
     const int edge = body_edge(piece), ruby_foot = height(ruby_part).start;
     if (ruby_part.size() > 2 * (ruby_foot - edge) / 3 ||
         ruby_part.size() > 8 * (height(body_part).end - edge) / 10) {
