@@ -1,11 +1,13 @@
 // A drawn page through the layout engine and what stands on it: block list, languages, and compact
 // and colour-layer pages.
 //
-// The first bytes give size, resolution, road and settings. The rest are drawing steps, so that few
-// bytes make text, tables, rules and pictures; one kind of step takes runs of pixels, as a scrap
-// of a scan would have them. The mutator adds, drops, copies and moves whole steps.
+// The first bytes give size, resolution, road, settings and turn. The rest are drawing steps, so
+// that few bytes make text, tables, rules and pictures; one kind of step takes runs of pixels, as a
+// scrap of a scan would have them. The drawing may then be turned a little, and the page cuts off
+// what lies outside. The mutator adds, drops, copies and moves whole steps.
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
@@ -52,6 +54,8 @@ class Canvas {
                         static_cast<uint8_t>(ink));
     }
     void draw(Input& input);
+    /// The page that a scanner makes of the drawing when it lies askew and shifted on the glass.
+    Canvas scanned(double degrees, int dx, int dy) const;
 
     const int width, height;
 
@@ -114,6 +118,19 @@ void Canvas::draw(Input& input) {
                 }
             break;
     }
+}
+
+Canvas Canvas::scanned(double degrees, int dx, int dy) const {
+    Canvas page(width, height);
+    const double angle = degrees * 3.14159265 / 180, s = std::sin(angle), c = std::cos(angle);
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            const int from_x = static_cast<int>(std::lround(x * c + y * s)) + dx;
+            const int from_y = static_cast<int>(std::lround(y * c - x * s)) + dy;
+            if (from_x >= 0 && from_y >= 0 && from_x < width && from_y < height)
+                page.fill(x, y, 1, 1, ink(from_x, from_y));
+        }
+    return page;
 }
 
 TBM image_of(const Canvas& canvas, uint32_t type, int dpi, std::vector<uint8_t>& bytes) {
@@ -188,7 +205,7 @@ void make_page(int type, const TBM& page) {
     test::walk_page(buffer.data());
 }
 
-constexpr size_t kSettingBytes = 5, kStepBytes = 6;
+constexpr size_t kSettingBytes = 6, kStepBytes = 6;
 constexpr size_t kMostSteps = 100;  // more only take longer
 
 }  // namespace
@@ -198,10 +215,15 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     Input input(data, size);
     const int width = 9 + 2 * input.byte(), height = 1 + 3 * input.byte();
     const int dpi = kResolutions[input.byte() % kResolutions.size()];
-    const int road = input.byte(), settings = input.byte();
-    Canvas canvas(width, height);
+    const int road = input.byte(), settings = input.byte(), turn = input.byte();
+    Canvas drawing(width, height);
     for (size_t i = 0; i < kMostSteps && !input.ended(); i++)
-        canvas.draw(input);
+        drawing.draw(input);
+    // Half of the pages lie straight; the others are turned by up to 4 degrees.
+    const Canvas canvas =
+        turn % 2 == 0 ? std::move(drawing)
+                      : drawing.scanned(turn / 2 % 16 / 2.0 - 3.5, turn / 32 % 4 * width / 16,
+                                        turn / 128 * height / 8);
 
     constexpr std::array kPageTypes{NUV_PAGE_COMPACT, NUV_PAGE_LAYERS,
                                     NUV_PAGE_COMPACT_FULL_BACKGROUND, NUV_PAGE_COMPACT_UNGROUPED};
