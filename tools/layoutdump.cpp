@@ -29,7 +29,7 @@
 #include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
 #include "layout/sections/passes.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 #include "layout/trace/map.h"
 #include "layout/trace/trace.h"
 

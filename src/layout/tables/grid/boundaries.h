@@ -1,7 +1,7 @@
 // What the forming of a table's boundaries does to its lists.
 #pragma once
 
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 
 namespace nuv::layout {
 

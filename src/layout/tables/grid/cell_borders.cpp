@@ -6,7 +6,7 @@
 
 #include "layout/nodes/arena.h"
 #include "layout/nodes/lists.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 
 namespace nuv::layout {
 namespace {

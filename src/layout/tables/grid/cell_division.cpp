@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "layout/nodes/arena.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 
 namespace nuv::layout {
 namespace {

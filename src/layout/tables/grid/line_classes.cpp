@@ -2,7 +2,7 @@
 //
 // Every segment brings a word of evidence. The segments beside cell parts tell how convincing the
 // boundary is as a whole, and that verdict makes the rule for its segments stricter or looser.
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 
 namespace nuv::layout {
 namespace {

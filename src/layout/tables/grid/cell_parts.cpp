@@ -6,7 +6,7 @@
 
 #include "layout/nodes/lists.h"
 #include "layout/nodes/runs.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 #include "layout/tables/ink_pieces.h"
 
 namespace nuv::layout {

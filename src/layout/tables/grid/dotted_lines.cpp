@@ -10,7 +10,7 @@
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/lists.h"
 #include "layout/nodes/profile.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 #include "layout/tables/tables.h"
 
 namespace nuv::layout {

@@ -6,8 +6,8 @@
 // repaired.
 #include <algorithm>
 
-#include "layout/tables/grid.h"
-#include "layout/tables/line_repair.h"
+#include "layout/tables/grid/grid.h"
+#include "layout/tables/grid/line_repair.h"
 
 namespace nuv::layout {
 namespace {

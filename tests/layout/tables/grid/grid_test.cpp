@@ -1,5 +1,5 @@
 // The grid of a table: pieces of ink, cell parts, and how parts are fitted to the ruling.
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 
 #include <gtest/gtest.h>
 

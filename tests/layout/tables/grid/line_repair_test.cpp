@@ -1,5 +1,5 @@
 // Repair of the ruled lines in a table's grid.
-#include "layout/tables/line_repair.h"
+#include "layout/tables/grid/line_repair.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 // candidates for cells.
 #include "layout/nodes/arena.h"
 #include "layout/nodes/lists.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 #include "layout/tables/tables.h"
 
 namespace nuv::layout {

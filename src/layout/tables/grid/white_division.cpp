@@ -10,7 +10,7 @@
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/profile.h"
 #include "layout/nodes/runs.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 #include "layout/tables/tables.h"
 #include "layout/trace/mapprobe.h"
 

@@ -3,7 +3,7 @@
 // Every side of a cell part proposes a boundary, so the two parts beside a ruling propose two that
 // lie its width apart. Each boundary remembers the parts that end before it and begin after it;
 // these tell which neighbours may be merged, and where the merged boundary belongs.
-#include "layout/tables/boundaries.h"
+#include "layout/tables/grid/boundaries.h"
 
 #include <algorithm>
 #include <cstdlib>

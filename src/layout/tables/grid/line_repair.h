@@ -3,7 +3,7 @@
 // list.
 #pragma once
 
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 
 namespace nuv::layout {
 

@@ -7,7 +7,7 @@
 #include <cstdlib>
 
 #include "layout/nodes/profile.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 #include "layout/trace/mapprobe.h"
 #include "layout/trace/trace.h"
 
@@ -61,11 +61,11 @@ Range peak_range(const Profile& profile, int peak, int threshold) {
     return r;
 }
 
-/// The test of one stretch of a boundary.
-class SeparatorTest {
+/// What the page shows at one stretch of a boundary.
+class SeparatorEvidence {
   public:
-    SeparatorTest(const TableFormContext& form, const BoundaryList& lines, int idx, int from,
-                  int to, int dotted)
+    SeparatorEvidence(const TableFormContext& form, const BoundaryList& lines, int idx, int from,
+                      int to, int dotted)
         : form_(form),
           lines_(lines),
           along_(form.crossing(lines)),
@@ -244,7 +244,7 @@ class SeparatorTest {
 
 uint16_t pimg_exist_sep2(const TableFormContext& form, const BoundaryList& lines, int idx, int from,
                          int to, int dotted) {
-    return SeparatorTest(form, lines, idx, from, to, dotted).evidence();
+    return SeparatorEvidence(form, lines, idx, from, to, dotted).evidence();
 }
 
 }  // namespace nuv::layout

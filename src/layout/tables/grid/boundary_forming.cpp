@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "layout/tables/boundaries.h"
+#include "layout/tables/grid/boundaries.h"
 
 namespace nuv::layout {
 namespace {

@@ -1,7 +1,7 @@
 // Repair of the ruled lines of a table's grid: after the segments were judged one by one, lines
 // that stop short of a crossing are extended, dangling pieces go, and so does one of two lines that
 // nearly coincide. Before that, the outermost ruling of the table is found.
-#include "layout/tables/line_repair.h"
+#include "layout/tables/grid/line_repair.h"
 
 #include <algorithm>
 

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "layout/nodes/geometry.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 #include "layout/trace/block_ink.h"
 
 namespace nuv::layout {

@@ -8,7 +8,7 @@
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/runs.h"
 #include "layout/tables/drawn_table.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 
 namespace nuv::layout {
 namespace {

@@ -6,7 +6,7 @@
 #include "layout/nodes/arena.h"
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
-#include "layout/tables/grid.h"
+#include "layout/tables/grid/grid.h"
 
 namespace nuv::layout {
 namespace {

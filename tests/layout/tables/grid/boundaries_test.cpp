@@ -1,5 +1,5 @@
 // The boundaries between the rows and columns of a table, formed from its cell parts.
-#include "layout/tables/boundaries.h"
+#include "layout/tables/grid/boundaries.h"
 
 #include <gtest/gtest.h>
 
