@@ -112,5 +112,35 @@ TEST(GroupText, SmallLonePiecesArePartsOfThePicture) {
     }
 }
 
+// In small type each word is one piece on the map.
+TEST(GroupText, ShortCaptionInSmallTypeStaysText) {
+    struct Case {
+        const char* name;
+        std::vector<Rect> pieces;
+        int tags;
+        int stay;
+    };
+    const std::vector<Rect> words = {
+        {110, 134, 205, 211}, {138, 150, 205, 211}, {154, 175, 205, 211}};
+    const Case cases[] = {
+        {"three words", words, 0, 1},
+        {"three pieces that don't read as text", words, kPoorText, 0},
+        {"two strokes", {{110, 140, 205, 211}, {145, 175, 205, 211}}, 0, 0},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Column column;
+        column.nontext({100, 200, 100, 200}, kHalftone);
+        SectionBlock* text = column.lines({c.pieces});
+        text->sflags |= kCaption;
+        text->tags = static_cast<uint8_t>(c.tags);
+        remove_section(column.container->texts(), text);
+        SectionBlock* group =
+            join_group(column.container, column.container->nt_head, text, GroupRole::kCaptionText);
+        detect_text_in_dummy(column.container);
+        EXPECT_EQ(count_section(group->text_head), c.stay);
+    }
+}
+
 }  // namespace
 }  // namespace nuv::layout

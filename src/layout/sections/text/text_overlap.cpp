@@ -129,7 +129,7 @@ class GroupText {
             return true;
         const bool small = text->height < s.VSFONT05 || text->width < s.HSFONT05 ||
                            (text->height <= s.C_SIZE2 && text->width <= s.C_SIZE2);
-        return small && !near_other_text(text) && !long_caption(text);
+        return small && !near_other_text(text) && !caption_line(text);
     }
     bool near_other_text(const SectionBlock* text) {
         return std::any_of(texts_.begin(), texts_.end(), [&](const SectionBlock* other) {
@@ -137,12 +137,16 @@ class GroupText {
             return other != text && dist_sec_sec(text, other, &columns, &rows) <= settings.VSFONT05;
         });
     }
-    static bool long_caption(const SectionBlock* text) {
-        constexpr int kLetters = 5;
-        return (text->sflags & kCaption) && text->dir == kHorizontal &&
-               text->line_head == text->line_tail && text->height > settings.VSFONT064 / 2 &&
-               text->width > 5 * settings.HSFONT && text->width > 8 * text->height &&
-               count_cc_in_tsec(text) > kLetters;
+    /// A line of letters. In small type they run together on the map, and a word may be one piece.
+    static bool caption_line(const SectionBlock* text) {
+        constexpr int kLetters = 5, kWords = 2;
+        if (!(text->sflags & kCaption) || text->dir != kHorizontal ||
+            text->line_head != text->line_tail || text->height <= settings.VSFONT064 / 2 ||
+            text->width <= 8 * text->height)
+            return false;
+        const int pieces = count_cc_in_tsec(text);
+        return (pieces > kLetters && text->width > 5 * settings.HSFONT) ||
+               (pieces > kWords && !(text->tags & kPoorText));
     }
 
     SectionBlock* group_;
