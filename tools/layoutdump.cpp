@@ -7,8 +7,8 @@
 // grouped to sections. final: the block list that the page road gets (the default). All in page
 // pixels. In the picture a block's colour is its kind, its number its place in the reading order
 // (in the earlier stages: its serial number). --trace tells which passes of sectioning changed the
-// section at a point of the page, and what it was after each. For a table at that point it also
-// draws the grid after each step of its analysis.
+// section at a point of the page, what it was after each, and what the block list has there. For a
+// table at that point it also draws the grid after each step of its analysis.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -291,6 +291,17 @@ void dump_early_stage(const TBM& image, bool components, uint32_t spec_mode, Rep
     layout::bm_free_allmem();
 }
 
+struct Trace {
+    int x = -1, y = -1;  // page pixels
+    std::string last;    // what the point's section was
+
+    bool on() const { return x >= 0; }
+    bool within(int left, int top, int width, int height) const {
+        return x >= left && x < left + width && y >= top && y < top + height;
+    }
+} trace;
+
+/// With a point to trace, tells what became of it, and no other block.
 void dump_block_list(const TBM& image, uint32_t spec_mode, Report& report) {
     std::vector<uint8_t> list(1 << 22);
     constexpr int kUnit = 0x10000;
@@ -301,20 +312,18 @@ void dump_block_list(const TBM& image, uint32_t spec_mode, Report& report) {
     if (NBS4b_doBlockSelection(page, nullptr, list.data(), static_cast<uint32_t>(list.size())) !=
         kLayoutWritten)
         fail("no block list");
+    if (trace.on()) std::puts("in the block list:");
     for (uint32_t i = 0; i < daof_entry_count(list.data()); i++) {
         const uint8_t* e = daof_entry(list.data(), i);
-        std::puts(layout::entry_in_words(e).c_str());
-        report.draw_block(entry_colour(entry_kind(e)), get_u16(e + 2), get_u16(e + 4),
-                          get_u16(e + 6), get_u16(e + 8), get_u16(e + 12));
+        const int x = get_u16(e + 2), y = get_u16(e + 4);
+        const int width = get_u16(e + 6), height = get_u16(e + 8);
+        if (!trace.on() || trace.within(x, y, width, height))
+            std::puts(layout::entry_in_words(e).c_str());
+        report.draw_block(entry_colour(entry_kind(e)), x, y, width, height, get_u16(e + 12));
     }
 }
 
 // ---- tracing
-
-struct Trace {
-    int x, y;          // page pixels
-    std::string last;  // what the point's section was
-} trace;
 
 struct BitName {
     int bit;
@@ -362,7 +371,7 @@ std::string describe(const layout::SectionBlock* s, const layout::ErectRect& pag
 bool covers_point(const layout::ErectRect& map, layout::ErectRect& page) {
     page = map;
     layout::bs_erect_conversion(page);
-    return trace.x >= page.x0 && trace.x <= page.x1 && trace.y >= page.y0 && trace.y <= page.y1;
+    return trace.within(page.x0, page.y0, page.width, page.height);
 }
 
 /// All sections at the point, from the outside in.
@@ -431,6 +440,7 @@ void report_grid(const char* step, const layout::TableFormContext& form) {
     if (matrix.elems == nullptr) {
         print_boundaries("columns", form.cols);
         print_boundaries("rows", form.rows);
+        std::printf("    slant %d in 10000\n", form.rows.slant.slope);
         borders = parts = "";
         return;
     }

@@ -99,9 +99,19 @@ constexpr bool all_known() {
 static_assert(all_known(),
               "a language lacks its region, its bit in kLangOtherEuropean or its code set");
 
+constexpr bool all_distinct() {
+    for (const European& a : kEuropean)
+        for (const European& b : kEuropean)
+            if (&a != &b &&
+                (a.code == b.code || (a.region == b.region && a.engine_bit == b.engine_bit)))
+                return false;
+    return true;
+}
+static_assert(all_distinct(), "two languages share a code, or a bit of the engine's mask");
+
 OcrLangSettings nuvlang;
 
-uint16_t asian_engine(uint32_t language, uint32_t language2, int* warning) {
+uint16_t asian_code_of(uint32_t language, uint32_t language2, int* warning) {
     switch (language & (NUV_LANG_JAPANESE | NUV_LANG_CHINESE | NUV_LANG_KOREAN)) {
         case 0:
             return kNoLanguage;
@@ -156,7 +166,7 @@ int KZ_OCRsetlang(uint32_t language, uint32_t language2) {
     int warning = 0;
     OcrLangSettings s = {language, language2, 0, 0, kEnglishMask};
     s.euro_group = language & NUV_LANG_ENGLISH ? kCodeEnglish : 0;
-    s.asian_code = asian_engine(language, language2, &warning);
+    s.asian_code = asian_code_of(language, language2, &warning);
     choose_european(s, &warning);
 
     if (s.euro_group == 0) {
