@@ -83,6 +83,63 @@ bool check_revbw(const TBM& image, const AreaRect& r) {
     return 2 * count_black(image, r) > int64_t{r.width} * r.height;
 }
 
+/// Whether at least three quarters of a rectangle's outermost pixels have a colour.
+bool has_rim(const TBM& page, const AreaRect& r, bool black) {
+    if (r.width < 3 || r.height < 3) return false;
+    const int64_t rim = 2 * (int64_t{r.width} + r.height) - 4;
+    const int64_t found =
+        count_black(page, r) - count_black(page, {r.x + 1, r.y + 1, r.width - 2, r.height - 2});
+    return 4 * (black ? found : rim - found) >= 3 * rim;
+}
+
+/// Whitens the black that reaches a rectangle's rim, as far as it goes on inside.
+void clear_from_rim(const TBM& page, const AreaRect& r) {
+    struct Point {
+        int x, y;
+    };
+    std::vector<Point> open;  // one or more in each black run still to be cleared
+    const int right = r.x + r.width, bottom = r.y + r.height;
+    const auto is_black = [&](int x, int y) {
+        const uint8_t* row = pixels(page) + static_cast<ptrdiff_t>(y) * page.bytes_per_line;
+        return (row[x / 8] >> (7 - x % 8) & 1) != 0;
+    };
+    const auto open_runs = [&](int first, int end, int y) {
+        for (int x = first; x < end; ++x)
+            if (is_black(x, y) && (x == first || !is_black(x - 1, y))) open.push_back({x, y});
+    };
+    open_runs(r.x, right, r.y);
+    open_runs(r.x, right, bottom - 1);
+    for (int y = r.y; y < bottom; ++y) {
+        open_runs(r.x, r.x + 1, y);
+        open_runs(right - 1, right, y);
+    }
+    while (!open.empty()) {
+        const auto [x, y] = open.back();
+        open.pop_back();
+        if (!is_black(x, y)) continue;
+        int first = x, end = x + 1;
+        while (first > r.x && is_black(first - 1, y))
+            --first;
+        while (end < right && is_black(end, y))
+            ++end;
+        KRJlib_ClearBWRect(page, first, y, end - first, 1);
+        if (y > r.y) open_runs(first, end, y - 1);
+        if (y + 1 < bottom) open_runs(first, end, y + 1);
+    }
+}
+
+/// Dark panels with light text, one above the other, look like the letters of one block. Leaves
+/// only their text, in black: the paper around them is no ink. Whether the block's text is light.
+bool clear_panels(const TBM& page, const AreaRect& r, bool reversed) {
+    if (!has_rim(page, r, reversed)) return reversed;
+    if (!reversed) {
+        if (!check_revbw(page, r)) return false;
+        KRJlib_ReverseBWRect(page, r.x, r.y, r.width, r.height);
+    }
+    clear_from_rim(page, r);
+    return true;
+}
+
 /// Binarises one block into its place. Whether its text was light on dark.
 bool rebina_block(const TBM& image, const AreaRect& r, bool from_edges, uint8_t* out,
                   int32_t out_bytes_per_line) {
@@ -104,7 +161,9 @@ bool rebina_block(const TBM& image, const AreaRect& r, bool from_edges, uint8_t*
     return reversed != 0;
 }
 
-int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_per_line) {
+/// Binarises all blocks. Skew is measured on panels, too: their edges are straight.
+int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_per_line,
+           bool keep_panels) {
     if (image.type != kTypeBilevel && image.type != kTypeGray && image.type != kTypeColour)
         return NUV_ERR_ARGUMENT;
     const int resolution = get_u16(record + 10);
@@ -112,6 +171,10 @@ int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_pe
     std::memset(out, 0,
                 static_cast<size_t>(image.height) * static_cast<size_t>(out_bytes_per_line));
 
+    TBM page = image;
+    page.type = kTypeBilevel;
+    page.data = out;
+    page.bytes_per_line = out_bytes_per_line;
     for (uint32_t i = 0; i < daof_entry_count(record); i++) {
         uint8_t* entry = daof_entry(record, i);
         const bool from_edges = get_u16(entry + 30) == kFromEdges;
@@ -123,7 +186,9 @@ int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_pe
             grow(&r.y, &r.height, image.height, growth);
             set_entry_rect(entry, r);
         }
-        if (rebina_block(image, r, from_edges, out, out_bytes_per_line)) set_entry_reversed(entry);
+        bool reversed = rebina_block(image, r, from_edges, out, out_bytes_per_line);
+        if (from_edges && !keep_panels) reversed = clear_panels(page, r, reversed);
+        if (reversed) set_entry_reversed(entry);
     }
     return 0;
 }
@@ -208,8 +273,9 @@ int KZ_spxbinpre(const TBM& image, const AreaRect* area, uint8_t* out, int32_t o
 }
 
 int KZ_spxbinpost(const XbinContext& context, uint8_t* record, uint32_t capacity) {
+    const bool for_skew = !record;
     ByteBlock own;
-    if (!record) {
+    if (for_skew) {
         record = context.rest;
         capacity = context.rest_size;
         if (capacity < kMergedListSize) {
@@ -221,7 +287,8 @@ int KZ_spxbinpost(const XbinContext& context, uint8_t* record, uint32_t capacity
     }
     const int result = conbineDAOF(record, capacity, context);
     if (result != 0) return result;
-    const int binarised = rebina(record, *context.image, context.out, context.out_bytes_per_line);
+    const int binarised =
+        rebina(record, *context.image, context.out, context.out_bytes_per_line, for_skew);
     if (binarised == 0) put_light_text_in_order(record, context);
     return binarised;
 }
