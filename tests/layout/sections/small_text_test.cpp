@@ -49,6 +49,22 @@ TEST(SmallText, IsJudgedBySize) {
     }
 }
 
+// Its strokes tell a short word whose letters touch from a dash.
+TEST(SmallText, AShortWordIsNoDash) {
+    for (const bool strokes : {true, false}) {
+        Column column;
+        const SectionBlock* word = column.text({{400, 429, 700, 705}});
+        const RectBlock* piece = word->line_head->first_block;
+        for (int row = 0; strokes && row < 5; row++) {
+            piece->runs[row] = new_row(2);
+            piece->runs[row]->pairs()[0] = {400, 402};
+            piece->runs[row]->pairs()[1] = {427, 429};
+        }
+        handle_small_text(column.container);
+        EXPECT_EQ(column.texts(), strokes);
+    }
+}
+
 TEST(SmallText, PartsOfALineJoin) {
     for (const int16_t x : {205, 230}) {
         Column column;
