@@ -176,6 +176,20 @@ TEST(HalftoneText, InsetsWithLinesAreKept) {
     EXPECT_EQ(letters[2], 4);
 }
 
+// As the windows of a house on a photograph.
+TEST(HalftoneText, SpecksInSmallWindowsAreNone) {
+    for (const int size : {2, 12}) {
+        DrawnPage page(400, 400, 100);
+        page.fill(50, 50, 350, 350);
+        for (int i = 0; i < 4; i++) {
+            page.clear(70 + 70 * i, 100, 110 + 70 * i, 130);
+            draw_letters(page, 80 + 70 * i, 110, 1, 1, size);
+        }
+        TracedPage traced(page);
+        EXPECT_EQ(analyse_first(traced)->kind, size == 2 ? kHalftone : kPicture);
+    }
+}
+
 // A table that hangs together with a dark panel or a photograph is one block with it.
 TEST(TouchingTables, KeepTheTextOfTheirCells) {
     constexpr int kRows = 5, kColumns = 4, kWidth = 150, kHeight = 40, kLeft = 100, kTop = 500;
