@@ -78,6 +78,21 @@ bool is_recoloured(const MccObj& block) {
            std::abs(text.b - largest->b) > kOtherColour;
 }
 
+/// Whether a good part of a title's ink lies in no piece. What is wider than 48 points isn't cut:
+/// large letters that touch, or a large M. One or two pieces may be those of a photograph.
+bool is_cut_in_part(const MccObj& block) {
+    constexpr int kFewPieces = 2;
+    if (entry_kind(block.entry) != kBlockTitle || block.piece_count <= kFewPieces) return false;
+    const TBM page = bilevel_tbm(ocr_image(block.page));
+    const int64_t ink = count_black(page, entry_rect(block.entry));
+    int64_t in_pieces = 0;
+    for (int i = 0; i < block.piece_count; ++i) {
+        const RectInfo& piece = block.pieces[i];
+        in_pieces += count_black(page, {piece.x, piece.y, piece.width, piece.height});
+    }
+    return 10 * (ink - in_pieces) > ink;
+}
+
 /// Text that no single colour renders as it is, or without character pieces. It is recognised, but
 /// gets no mask: the background shows it.
 constexpr int kTextInBackground = 4;
@@ -96,8 +111,12 @@ int find_colours(MccObj& block, const OsegObj& characters) {
         else if ((result == kOneColour && is_ground(block)) ||
                  ((result == kOneColour || result == kSeveralColours) && is_recoloured(block)))
             result = kTextInBackground;
-        const int failed = DeleteNonTextRects(block);
-        if (result > 0 && failed != 0) result = failed;
+        if (result == kOneColour && is_cut_in_part(block)) {
+            result = kTextInBackground;  // with all its ink
+        } else {
+            const int failed = DeleteNonTextRects(block);
+            if (result > 0 && failed != 0) result = failed;
+        }
     }
     RectInfoTerm(block);
     return result;

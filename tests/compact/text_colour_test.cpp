@@ -253,6 +253,19 @@ TEST(TextColour, ABlockWithoutCharactersStaysText) {
     EXPECT_EQ(colour_class(line.entry()), kClassNone);
 }
 
+// Of a headline the segmenter may take some letters only: recognition needs all of them.
+TEST(TextColour, ATitleCutInPartKeepsItsInk) {
+    ColourLine line({{kBlack}, {kBlack}, {kBlack}, {kBlack}});
+    put_u16(recognition_line(&line.segments[16], 0), 3);
+    put_u16(line.entry() + 10, kBlockTitle);
+    const std::vector<uint8_t> before = line.bits;
+    ASSERT_EQ(
+        KZ_colorizeDAOF(line.record.data(), 1024, line.colour, line.page, line.segments.data()), 0);
+    EXPECT_EQ(entry_kind(line.entry()), kBlockTitle);
+    EXPECT_EQ(colour_class(line.entry()), kClassNone);
+    EXPECT_EQ(line.bits, before);
+}
+
 // A large letter is of one shade inside, however blurred its edges are; a piece of a photograph
 // isn't.
 TEST(TextColour, AShadedShapeBecomesAPicture) {
