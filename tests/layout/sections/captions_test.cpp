@@ -66,6 +66,33 @@ TEST(Captions, PiecesOfOneCaptionAreMerged) {
     EXPECT_EQ(group->text_head->block_count, 16);
 }
 
+// The reading order leaves out small text that lies on a picture.
+TEST(Captions, CaptionOfACrookedPhotographStandsBesideIt) {
+    struct Case {
+        const char* name;
+        int kind;
+        int slope;  // columns that the lower edge gains a row
+        int relation;
+    };
+    const Case cases[] = {
+        {"crooked photograph", kHalftone, 10, kNearPicture},
+        {"straight photograph", kHalftone, 0, 1},
+        {"drawing", kPicture, 10, 1},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Column column;
+        const RectBlock* picture = column.nontext(kDrawing, c.kind);
+        for (int row = 170; row < picture->height; row++)
+            picture->runs[row]->pairs()[0].start += static_cast<int16_t>(c.slope * (row - 170));
+        column.lines({letters(110, 288, 8)});
+        square_picture_test(column.container);
+        const SectionBlock* group = column.container->nt_head;
+        ASSERT_EQ(count_section(group->text_head), 1);
+        EXPECT_EQ(group->text_head->sflags, c.relation);
+    }
+}
+
 // Paragraphs that run over a picture's rectangle are no part of it.
 TEST(Captions, RealTextStaysOut) {
     Column column;

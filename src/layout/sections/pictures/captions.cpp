@@ -26,11 +26,13 @@ bool under_an_inch(const SectionBlock* section) {
 
 // ---- gathering
 
-void set_relation(SectionBlock* section, const SectionBlock* picture) {
-    const uint8_t relation = !if_bs_rect_overlap(*section, *picture) ? kBesidePicture
-                             : if_bs_rect_within(*section, *picture) ? kInsidePicture
-                                                                     : kAcrossPicture;
+void set_relation(SectionBlock* section, uint8_t relation) {
     section->sflags = static_cast<uint8_t>((section->sflags & ~kPictureRelation) | relation);
+}
+void set_relation(SectionBlock* section, const SectionBlock* picture) {
+    set_relation(section, !if_bs_rect_overlap(*section, *picture) ? kBesidePicture
+                          : if_bs_rect_within(*section, *picture) ? kInsidePicture
+                                                                  : kAcrossPicture);
 }
 
 Rect surroundings(const SectionBlock* picture) {
@@ -200,6 +202,29 @@ bool stays_text(const SectionBlock* text) {
            ((text->height > size && text->width > size) || (text->tags & kLarge));
 }
 
+/// Whether the text stands above or below all ink of the picture.
+bool clear_of_ink(const SectionBlock* text, const SectionBlock* picture) {
+    RectBlock* ink = picture->block_head != nullptr ? ink_block(picture->block_head) : nullptr;
+    if (ink == nullptr) return false;
+    max_vertical(ink);  // makes the column profile
+    bool above = true, below = true;
+    const int last = std::min(text->x1, ink->x1);
+    for (int x = std::max(text->x0, ink->x0); x <= last; x++) {
+        const RunPair p = ink->col_runs->pairs()[x - ink->x0], t = col_span(text, x);
+        above = above && t.end < p.start;
+        below = below && t.start > p.end;
+    }
+    return above || below;
+}
+
+/// Whether text in the rectangle of a photograph is a line beside it: when the page is crooked, the
+/// rectangle reaches over the caption.
+bool beside_photograph(const SectionBlock* text, const SectionBlock* picture) {
+    const SectionBlock* photograph = picture->sflags & kDummyGroup ? picture->nt_head : picture;
+    return photograph->kind == kHalftone && stays_text(text) && text->dir == kHorizontal &&
+           text->width > 2 * text->height && clear_of_ink(text, photograph);
+}
+
 /// A rule of over an inch that just passes the picture.
 bool passing_rule(const SectionBlock* rule, const SectionBlock* picture) {
     const Settings& s = settings;
@@ -238,6 +263,7 @@ SectionBlock* overlap_of_square(SectionBlock* container, SectionBlock* picture, 
             if (!(s->sflags & kOnPicture) || square_overlap_other_text(container, picture, s) ||
                 !mostly_over(s, area))
                 continue;
+            if (beside_photograph(s, picture)) set_relation(s, kBesidePicture);
             remove_section(container->texts(), s);
             join_group(container, group, s,
                        stays_text(s) ? GroupRole::kCaptionText : GroupRole::kMember);
