@@ -44,7 +44,9 @@ Steps measure(const Rect* cells, int count, const Axis& along, const Axis& acros
             if (std::abs(b->*across.last - a->*across.last) >= most) continue;
             if (b->*along.first < a->*along.first) std::swap(a, b);
             const int rule = b->*along.first - a->*along.last;
-            if (rule <= 0 || rule > widest_rule) continue;
+            // The rectangles around turned cells overlap.
+            const int overlap = across.length(*a) * kSteepest / 20000;
+            if (rule <= -overlap || rule > widest_rule) continue;
             steps.across += b->*across.first + b->*across.last - a->*across.first - a->*across.last;
             steps.along += b->*along.first + b->*along.last - a->*along.first - a->*along.last;
             steps.pairs++;

@@ -135,6 +135,8 @@ TEST(RuledTables, ComeOutAsGrids) {
         {"low rows with tall letters", {.height = 54, .text_height = 35}, kTableStages1},
         {"wide cells turned", {.columns = 2, .rows = 22, .width = 950, .degrees = -1}},
         {"wide cells turned further", {.columns = 3, .rows = 14, .width = 650, .degrees = 1.5}},
+        {"high cells turned far",
+         {.columns = 4, .rows = 14, .width = 500, .height = 170, .degrees = 3}},
         {"cells over several rows and columns",
          {.spans = {{0, 0, 1, 0}, {3, 2, 4, 2}, {1, 4, 1, 6}, {2, 8, 3, 9}}}},
         {"dotted rules between the rows", {.dotted_rows = true}},
