@@ -30,6 +30,11 @@ TEST(NoiseText, IsJudgedByItsTinyPieces) {
         const int16_t x = int16_t(100 + i * 37 % 300), y = int16_t(100 + i * 53 % 200);
         dirt.push_back({x, int16_t(x + 2), y, int16_t(y + 2)});
     }
+    std::vector<Rect> strokes;  // of eight lines of thin type
+    for (int i = 0; i < 400; i++) {
+        const int16_t x = int16_t(100 + i * 37 % 251), y = int16_t(100 + 25 * (i / 50) + i % 5 * 3);
+        strokes.push_back({x, int16_t(x + 2), y, int16_t(y + 2)});
+    }
     std::vector<Rect> numbers = grid(1, 9, 9, 30);  // each with its point
     for (int16_t i = 0; i < 9; i++)
         numbers.push_back({112, 113, int16_t(107 + 30 * i), int16_t(108 + 30 * i)});
@@ -45,6 +50,7 @@ TEST(NoiseText, IsJudgedByItsTinyPieces) {
         {"the numbers of a list", numbers, false, kStays},
         {"a leader", leader, false, kFlagged},
         {"dirt all over", dirt, false, kBecomesNoise},
+        {"lines of broken strokes", strokes, false, kStays},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

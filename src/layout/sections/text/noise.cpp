@@ -1,8 +1,10 @@
 // Specks that were taken for text.
 //
 // Scans carry dirt, crumbs of halftones and rows of dots. A section in which tiny pieces prevail is
-// noise, unless they stand in thin dense bands as a leader does, or the section reads as text all
-// the same. A lone speck is set aside until the text that it may belong to is whole.
+// noise, unless they stand in thin dense bands as a leader does, or in lines as high as type, or
+// the section reads as text all the same. A lone speck is set aside until the text that it may
+// belong to is whole.
+#include "layout/nodes/profile.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
 #include "layout/sections/sections.h"
@@ -103,9 +105,30 @@ bool single_line(const SectionBlock* section) {
     return across.overlap(*section->line_head, *section->line_tail) > kSideBySide;
 }
 
+/// Whether a section has the lines of a column of text: bands of pieces as high as type, with white
+/// between them, none far from the usual height. Thin type that a coarse scan breaks into strokes
+/// still stands in them; dirt fills the rows, and dots of a ground make lower ones.
+bool has_lines(const SectionBlock* section) {
+    constexpr int kFewest = 5;
+    Profile rows(section->y0, section->y1);
+    for_each_piece(section, [&](const RectBlock* b) { rows.add(b->y0, b->y1); });
+    int lines = 0, like_type = 0;
+    for (int y = rows.first(); y <= rows.last(); y++) {
+        if (rows[y] == 0) continue;
+        const int first = y;
+        while (y < rows.last() && rows[y + 1] != 0)
+            y++;
+        const int height = y - first + 1;
+        lines++;
+        like_type += height > settings.VSPOINTI && height <= settings.C_SIZE2;
+    }
+    return lines >= kFewest && 10 * like_type >= 9 * lines;
+}
+
 /// The last word on a section in which tiny pieces are many.
 bool is_noise(const SectionBlock* section, const PieceCount& n, const SectionBlock* container) {
     const Settings& s = settings;
+    if (large(section) && has_lines(section)) return false;
     if (n.tiny >= n.prevailing()) return true;
     if (n.punctuated()) return false;
     // A line that fills a low or narrow container stays.
