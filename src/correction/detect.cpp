@@ -97,7 +97,7 @@ int settle_skew(const TBM& page, const TBM* uncleaned, double* skew) {
             *skew = 0.0;
             return NUV_SKEW_UNDECIDED;
         }
-        if (std::fabs(first) < std::fabs(*skew)) *skew = first;
+        if (std::fabs(first) <= std::fabs(*skew)) *skew = first;
         if (std::fabs(*skew) >= kSmallestSkew && clearly_lies(page, 0.0, *skew)) *skew = 0.0;
     } else if (result == NUV_SKEW_UNDECIDED) {
         if (first == kFirstFailed && (!uncleaned || GetSkew(*uncleaned, &first) != 0))

@@ -101,26 +101,31 @@ TEST_F(PageOrder, AHeadlineInTheMiddlePartsTheColumns) {
     EXPECT_EQ(order(), "abchndef");
 }
 
-// As on letters and bills.
-TEST_F(PageOrder, AHeadlineBesideTheSenderIsNotReadLast) {
-    text('s', {100, 400, 200, 329});
-    constexpr Rect kHeadline{1500, 1880, 210, 289};
-    text('h', kHeadline)->kind = kTitle;
-    page.drawn.fill(kHeadline.x0, kHeadline.y0, kHeadline.x1, kHeadline.y1);
-    text('d', {1400, 1900, 350, 479});
-    text('t', {100, 1900, 900, 1729});
-    EXPECT_EQ(order(), "hsdt");
+/// A letter or bill: its headline stands beside the sender.
+class LetterOrder : public PageOrder {
+  protected:
+    std::string order_of(const Rect& sender, const Rect& headline, const Rect& date,
+                         const Rect& letter) {
+        text('s', sender);
+        text('h', headline)->kind = kTitle;
+        page.drawn.fill(headline.x0, headline.y0, headline.x1, headline.y1);
+        text('d', date);
+        text('t', letter);
+        return order();
+    }
+};
+
+TEST_F(LetterOrder, TheHeadlineIsNotReadLast) {
+    EXPECT_EQ(order_of({100, 400, 200, 329}, {1500, 1880, 210, 289}, {1400, 1900, 350, 479},
+                       {100, 1900, 900, 1729}),
+              "hsdt");
 }
 
-// What stands below a headline may reach under the sender, who is read first all the same.
-TEST_F(PageOrder, ASenderBesideALongHeadlineIsNotReadLast) {
-    text('s', {204, 523, 192, 327});
-    constexpr Rect kHeadline{1084, 1975, 212, 323};
-    text('h', kHeadline)->kind = kTitle;
-    page.drawn.fill(kHeadline.x0, kHeadline.y0, kHeadline.x1, kHeadline.y1);
-    text('d', {1628, 1975, 392, 471});
-    text('t', {196, 1943, 548, 1407});
-    EXPECT_EQ(order(), "shdt");
+// What stands below the headline may reach under the sender, who is read first all the same.
+TEST_F(LetterOrder, NorIsTheSender) {
+    EXPECT_EQ(order_of({204, 523, 192, 327}, {1084, 1975, 212, 323}, {1628, 1975, 392, 471},
+                       {196, 1943, 548, 1407}),
+              "shdt");
 }
 
 TEST_F(PageOrder, HeadingsOnOneLineBelongToTheirColumns) {

@@ -221,8 +221,9 @@ bool clear_of_ink(const SectionBlock* text, const SectionBlock* picture) {
 /// rectangle reaches over the caption.
 bool beside_photograph(const SectionBlock* text, const SectionBlock* picture) {
     const SectionBlock* photograph = picture->sflags & kDummyGroup ? picture->nt_head : picture;
-    return photograph->kind == kHalftone && stays_text(text) && text->dir == kHorizontal &&
-           text->width > 2 * text->height && clear_of_ink(text, photograph);
+    return photograph != nullptr && photograph->kind == kHalftone && stays_text(text) &&
+           text->dir == kHorizontal && text->width > 2 * text->height &&
+           clear_of_ink(text, photograph);
 }
 
 /// A rule of over an inch that just passes the picture.

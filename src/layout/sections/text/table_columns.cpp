@@ -147,12 +147,15 @@ class TableColumns {
 
     void join() {
         for (int items = 0; items < texts_.count(); items++)
-            if (texts_[items] != nullptr && texts_[items]->dir == kHorizontal && find_table(items))
+            if (texts_[items] != nullptr && texts_[items]->dir == kHorizontal &&
+                find_table(items)) {
                 for (const int i : members_) {
                     put_secline_into_secline_sdir(texts_[i], texts_[items], container_,
                                                   kHorizontal);
                     texts_[i] = nullptr;
                 }
+                entries_[items] = Entries(texts_[items]);
+            }
     }
 
   private:

@@ -96,6 +96,7 @@ void check_text_direction(SectionBlock* container);
 int line_align(SectionBlock* a, SectionBlock* b);
 void combine_broken_sec(SectionBlock* container);
 void join_table_columns(SectionBlock* container);
+void part_bylines(SectionBlock* container);
 void single_pixel_to_text(SectionBlock* container);
 void smalliso_to_text(SectionBlock* container);
 
