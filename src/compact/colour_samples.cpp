@@ -169,9 +169,9 @@ bool is_inside(const RBM& page, const RectInfo& piece, int x, int y) {
 
 /// The luminance inside a piece's strokes. Print is of one shade there and varies only towards its
 /// edges. A piece that varies inside is part of a photograph, and one colour would make it a flat
-/// patch. Thin strokes are nearly all edge, and tell nothing.
+/// patch. Thin strokes are nearly all edge, and the few pixels inside them tell nothing.
 struct Shades {
-    int64_t sum = 0, squares = 0, inside = 0, samples = 0;
+    int64_t sum = 0, squares = 0, inside = 0;
 
     void add(int luminance) {
         sum += luminance;
@@ -179,9 +179,8 @@ struct Shades {
         ++inside;
     }
     bool vary() const {
-        constexpr int kMostVariance = 200;
-        return 4 * inside > samples &&
-               squares * inside - sum * sum > kMostVariance * inside * inside;
+        constexpr int kFew = 20, kMostVariance = 100;
+        return inside > kFew && squares * inside - sum * sum > kMostVariance * inside * inside;
     }
 };
 
@@ -204,11 +203,8 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
         const uint8_t* line = colour.data + static_cast<ptrdiff_t>(row) * colour.bytes_per_line;
         const uint8_t* pixel = line + (gray ? column : 3 * column);
         ++count;
-        if (x % kStep == 0 && y % kStep == 0) {
-            ++shades.samples;
-            if (is_inside(block.page, piece, x, y))
-                shades.add(gray ? pixel[0] : rgb2ycc(pixel[2], pixel[1], pixel[0]).y);
-        }
+        if (x % kStep == 0 && y % kStep == 0 && is_inside(block.page, piece, x, y))
+            shades.add(gray ? pixel[0] : rgb2ycc(pixel[2], pixel[1], pixel[0]).y);
         b += pixel[0];
         if (gray) return;
         g += pixel[1];

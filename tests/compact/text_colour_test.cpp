@@ -275,7 +275,7 @@ TEST(TextColour, AShadedShapeBecomesAPicture) {
         int edge, right_half, kind;
     } cases[] = {{"sharp", kInk, kInk, kBlockText},
                  {"blurred", 170, kInk, kBlockText},
-                 {"shaded", kInk, 110, kBlockPicture}};
+                 {"slightly shaded", kInk, kInk + 25, kBlockPicture}};
     for (const auto& c : cases)
         for (const int channels : {1, 3}) {
             SCOPED_TRACE(c.name + std::string(channels == 1 ? ", gray" : ", colour"));
