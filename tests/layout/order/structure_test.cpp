@@ -101,6 +101,15 @@ TEST_F(PageOrder, AHeadlineInTheMiddlePartsTheColumns) {
     EXPECT_EQ(order(), "abchndef");
 }
 
+// The longer of two columns ends in a text with a headline of its own.
+TEST_F(PageOrder, AHeadlineInALongerColumnDoesNotPartThePage) {
+    text('a', {100, 900, 100, 1129});
+    text('h', {300, 700, 1200, 1229})->kind = kTitle;
+    text('b', {100, 900, 1260, 1879});
+    text('c', {1100, 1900, 100, 1129});
+    EXPECT_EQ(order(), "ahbc");
+}
+
 /// A letter or bill: its headline stands beside the sender.
 class LetterOrder : public PageOrder {
   protected:
