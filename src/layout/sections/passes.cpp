@@ -178,6 +178,8 @@ constexpr Pass kPasses[] = {
          }
      },
      "joins text that continues closely"},
+    {"part_level_headings", refine<part_level_headings>,
+     "parts the headings of neighbouring columns"},
 
     {"detect_noise_text", [](Work& w) { detect_noise_text(w.section, 30, 1); },
      "sets specks aside"},

@@ -264,4 +264,42 @@ TEST(NontextJoining, PicturesTakeWhatTheyCover) {
 }
 
 }  // namespace
+// Each group of letters is a heading of its own only where it heads a column.
+TEST(LevelHeadings, PartOverTheirColumns) {
+    const std::vector<Rect> left = {{100, 210, 130, 140}, {100, 210, 145, 155}},
+                            right = {{225, 335, 130, 140}, {225, 335, 145, 155}},
+                            wide = {{100, 335, 130, 140}, {100, 335, 145, 155}};
+    const std::vector<Rect> two = {
+        {100, 150, 100, 119}, {156, 205, 100, 119}, {225, 300, 100, 119}};
+    struct Case {
+        const char* name;
+        std::vector<Rect> letters;
+        std::vector<std::vector<Rect>> below;
+        int titles;
+    };
+    const Case cases[] = {
+        {"two headings", two, {left, right}, 2},
+        {"one text below", two, {wide}, 1},
+        {"single lines below", two, {{left[0]}, {right[0]}}, 1},
+        {"wide spaces", {{100, 140, 100, 119}, {160, 205, 100, 119}, two[2]}, {left, right}, 1},
+        {"in the middle", {{160, 205, 100, 119}, {225, 270, 100, 119}}, {left, right}, 1},
+        {"over the gutter", {{100, 150, 100, 119}, {170, 240, 100, 119}}, {left, right}, 1},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Column column;
+        SectionBlock* title = column.lines({c.letters});
+        title->kind = kTitle;
+        for (const std::vector<Rect>& text : c.below)
+            column.text(text);
+        part_level_headings(column.container);
+        EXPECT_EQ(column.texts(), c.titles + static_cast<int>(c.below.size()));
+        EXPECT_EQ(title->kind, kTitle);
+        if (c.titles == 1) continue;
+        EXPECT_EQ(title->x1, 205);
+        EXPECT_EQ(title->next->kind, kTitle);
+        EXPECT_EQ(title->next->x0, 225);
+    }
+}
+
 }  // namespace nuv::layout

@@ -29,5 +29,6 @@ void combine_regtest_and_text(SectionBlock* container);
 void combine_regtest_and_pic(SectionBlock* container);
 /// The number of joins.
 int final_combine_ltitle(SectionBlock* container);
+void part_level_headings(SectionBlock* container);
 
 }  // namespace nuv::layout
