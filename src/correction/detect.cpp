@@ -99,10 +99,13 @@ int settle_skew(const TBM& page, const TBM* uncleaned, double* skew) {
         }
         if (std::fabs(first) <= std::fabs(*skew)) *skew = first;
         if (std::fabs(*skew) >= kSmallestSkew && clearly_lies(page, 0.0, *skew)) *skew = 0.0;
-    } else if (result == NUV_SKEW_UNDECIDED) {
-        if (first == kFirstFailed && (!uncleaned || GetSkew(*uncleaned, &first) != 0))
-            return result;
-        if (clearly_lies(page, first, 0.0)) {
+    } else if (result > 0) {
+        bool confirmed = first != kFirstFailed && clearly_lies(page, first, 0.0);
+        // A word or two can't choose between several measurements.
+        if (!confirmed && result == NUV_SKEW_UNDECIDED && uncleaned &&
+            GetSkew(*uncleaned, &first) == 0)
+            confirmed = clearly_lies(page, first, 0.0);
+        if (confirmed) {
             *skew = first;
             return 0;
         }

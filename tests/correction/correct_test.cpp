@@ -97,10 +97,10 @@ TEST(Detect, MeasurementsThatContradictEachOther) {
 
 /// The cells of a table without its rules: too little text to measure, enough to tell whether an
 /// earlier measurement is right.
-TextPage cells(double skew) {
+TextPage cells(double skew, int bottom = 2100) {
     TextPage page(300, 1800, 2400);
     const double cosine = std::cos(skew), sine = std::sin(skew);
-    for (int y = 300; y < 2100; y++) {
+    for (int y = 300; y < bottom; y++) {
         for (int x = 200; x < 1600; x++) {
             const double along = x * cosine + y * sine, across = y * cosine - x * sine;
             if (std::fmod(along, 420) < 84 && std::fmod(across, 180) < 60 &&
@@ -125,14 +125,22 @@ TEST(Detect, SparseTextHasTheLastWord) {
         EXPECT_NEAR(skew, c.found * kRadian, 1e-9);
     }
 
-    // Where both measurements failed, the page as it was may tell.
+    // A single row is too low to be measured at all.
+    TextPage row = cells(3 * kRadian, 440);
+    double row_skew = 3 * kRadian;
+    EXPECT_EQ(DocDetect(page_image(row), &row_skew, nullptr, true), 0);
+    EXPECT_NEAR(row_skew, 3 * kRadian, 1e-9);
+
+    // Where both measurements failed, or the first was wrong, the page as it was may tell.
     TextPage page = cells(3 * kRadian), uncleaned = text_page(300, -3, false);
     const TBM before = page_image(uncleaned);
     double skew = kFirstFailed;
     EXPECT_EQ(DocDetect(page_image(page), &skew, nullptr, true), 101);
-    skew = kFirstFailed;
-    EXPECT_EQ(DocDetect(page_image(page), &skew, nullptr, true, &before), 0);
-    EXPECT_NEAR(skew, 3 * kRadian, 0.002);
+    for (const double first : {kFirstFailed, 0.0, -3 * kRadian}) {
+        skew = first;
+        EXPECT_EQ(DocDetect(page_image(page), &skew, nullptr, true, &before), 0);
+        EXPECT_NEAR(skew, 3 * kRadian, 0.002);
+    }
 }
 
 TEST(Detect, ACopyIsStraightenedWhenThePageIsToStay) {
