@@ -189,6 +189,26 @@ bool has_large_white(const RectBlock* block) {
     return false;
 }
 
+/// Whether thin lines around white form a rectangle that lies askew. All its columns are equally
+/// high then, but for those at the ends, where the short sides lean.
+bool is_turned_frame(RectBlock* block) {
+    constexpr int kMostlyWhite = 75, kSteepest = 7;  // percent
+    if (block->width <= settings.MAXFONT_HRI || !has_large_white(block) ||
+        100 * sum_of_whites(block).all < kMostlyWhite * outline_area(block))
+        return false;
+    const int end = settings.HSPOINTI + block->height * kSteepest / 100;
+    int lowest = INT16_MAX, highest = 0;
+    max_vertical(block);
+    for (int i = end; i < block->width - end; i++) {
+        const int height = run_length(block->col_runs->pairs()[i]);
+        lowest = std::min(lowest, height);
+        highest = std::max(highest, height);
+    }
+    const int lean = block->height - highest;
+    return highest - lowest <= settings.VSFONT05 && lean > 0 &&
+           100 * lean <= kSteepest * block->width;
+}
+
 // ---- what the contents tell
 
 /// Flags a picture that lost many of its white areas because they were empty: it may be a table
@@ -273,6 +293,7 @@ void block_in_block(uint8_t** map, RectBlock* block, RectBlock* parent, const Tr
     }
     fix_picture_size();
     measure(map, block, tables);
+    if (block->kind == kUndetermined && is_turned_frame(block)) block->kind = kFrame;
     if (spec_mode(Stage::kBorderlessTables)) {
         mextract_tables(block, parent, map, tables);
         if (block->flags & kStreamTableSource) return;
