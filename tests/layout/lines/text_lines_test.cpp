@@ -267,11 +267,12 @@ TEST(TextLines, VerticalTextPartsBelowAPicture) {
     EXPECT_FALSE(crosses);
 }
 
-// The first line begins with a 1, and a full stop follows a letter with a descender.
+// The first line begins with a 1, and a full stop follows a letter with a descender. The second one
+// ends in the far stop of monospaced type.
 TEST(TextLines, CleaningDropsDirtButNotPunctuation) {
     const std::vector<Rect> clean = {{8, 10, 20, 30},  {14, 24, 20, 34}, {28, 38, 20, 38},
                                      {40, 42, 32, 34}, {0, 10, 60, 74},  {14, 24, 60, 74},
-                                     {28, 38, 60, 74}};
+                                     {28, 38, 60, 74}, {47, 48, 73, 74}};
     std::vector<Rect> dirty = clean;
     dirty.push_back({90, 92, 5, 7});      // far behind the first line, above it
     dirty.push_back({10, 13, 100, 102});  // a line of its own
@@ -291,8 +292,8 @@ TEST(TextLines, CleaningDropsDirtButNotPunctuation) {
         append_node(s.section->lines(), line);
         s.section->line_count++;
     };
-    add_line({0, 1, 2, 3, 7});
-    add_line({0, 1, 2});
+    add_line({0, 1, 2, 3, 8});
+    add_line({0, 1, 2, 3});
     add_line({0});
     refine_textsection(s.section, 21, false);
     EXPECT_EQ(s.lines(), 2);

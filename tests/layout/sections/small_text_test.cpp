@@ -65,6 +65,33 @@ TEST(SmallText, AShortWordIsNoDash) {
     }
 }
 
+TEST(SmallText, ASlideKeepsItsPageNumber) {
+    struct Case {
+        const char* name;
+        std::vector<Rect> pieces;
+        bool strokes;
+        int texts;
+    };
+    const Case cases[] = {{"two digits", {{400, 405, 700, 707}, {409, 414, 700, 707}}, false, 1},
+                          {"two that touch", {{400, 412, 700, 707}}, true, 1},
+                          {"a crumb", {{400, 412, 700, 707}}, false, 0}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Column column;
+        settings.C_SIZE = 24;
+        settings.C_SIZE15 = 36;
+        const SectionBlock* number = column.lines({c.pieces});
+        const RectBlock* piece = number->line_head->first_block;
+        for (int row = 0; c.strokes && row < piece->height; row++) {
+            piece->runs[row] = new_row(2);
+            piece->runs[row]->pairs()[0] = {400, 402};
+            piece->runs[row]->pairs()[1] = {410, 412};
+        }
+        handle_small_text(column.container);
+        EXPECT_EQ(column.texts(), c.texts);
+    }
+}
+
 TEST(SmallText, PartsOfALineJoin) {
     for (const int16_t x : {205, 230}) {
         Column column;

@@ -101,6 +101,11 @@ bool letter_high(const RectBlock* b) {
     const Settings& s = settings;
     return b->height > s.VSPOINTI && b->height >= s.C_SIZE / 2 && b->height <= s.C_SIZE15;
 }
+/// The same where most type is large, as on a slide: its page number is still of the usual size.
+bool digit_high(const RectBlock* b) {
+    const Settings& s = settings;
+    return b->height >= (s.VSPOINTI + s.VSFONT05) / 2 && b->height <= s.C_SIZE15;
+}
 
 /// Whether the section holds digits below one another, such as the numbers of a list, maybe each
 /// with a point. Their heights hardly differ; those of dirt do.
@@ -212,16 +217,19 @@ class SmallText {
     // ---- far from pictures
 
     /// Whether the text has a letter, or a whole word whose letters touch: many strokes side by
-    /// side. A page number or the mark of a list has no more than that.
+    /// side. A page number or the mark of a list has no more than that. Beside large type a single
+    /// small piece is dirt, unless it has strokes.
     bool holds_letter() const {
         const Settings& s = settings;
         if (section_->height > s.C_SIZE15) return is_digit_column(section_);
         bool found = false;
+        int digits = 0;
         for_each_piece(section_, [&](const RectBlock* b) {
             const bool strokes = 4 * run_count(b) >= 5 * b->height;
             found |= letter_high(b) && (b->width <= s.C_SIZE15 || strokes || !poor());
+            if (digit_high(b)) digits += strokes ? 2 : 1;
         });
-        return found;
+        return found || digits > 1;
     }
 
     void judge_text() {
