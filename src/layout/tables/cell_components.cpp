@@ -261,6 +261,7 @@ void table_cell_map(RectBlock* table, uint8_t** map) {
     check_reversed_area(table, map);
     each_pair(table, [map](RectBlock* cell, WhiteArea* white) {
         if (cell->kind != kGround) whitepair_to_cc(cell, white, map);
+        add_side_letters(cell, white, map);
     });
 }
 

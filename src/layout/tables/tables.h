@@ -40,6 +40,8 @@ void arrange_broken_table(RectBlock* parent, RectBlock* container, RectBlock* ta
 void table_manipulation(RectBlock* block, uint8_t** map);
 /// Gives a cell the components that touch the ruling: what is black in it outside its white area.
 void whitepair_to_cc(RectBlock* cell, WhiteArea* white, uint8_t** map);
+/// Gives a cell the thin letters that touch its upright rules on the map, but not on the page.
+void add_side_letters(RectBlock* cell, const WhiteArea* white, uint8_t** map);
 /// Cuts the cell's outline into 8-connected components, linked through `next` only.
 RectBlock* make_new_cc(const RectBlock* cell);
 

@@ -252,6 +252,42 @@ TEST(TableCells, GetBackWhatTouchesTheRuling) {
         EXPECT_EQ(cell->text_count, cell == cells[0] ? 4 : 3);
 }
 
+// On the map a letter near a rule hangs on it; the page shows whether it does.
+TEST(TableCells, HaveTheThinLettersBesideTheirRules) {
+    const struct {
+        const char* name;
+        int gap;  // white pixels between rule and letter
+        bool at_right, alone;
+        int letters;
+    } cases[] = {
+        {"first", 2, false, false, 4},
+        {"last", 2, true, false, 4},
+        {"alone", 2, false, true, 1},
+        {"part of the rule", 0, false, true, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        DrawnPage page(800, 800, 200);
+        draw_table(page, 50, 50, 3, 4, 200, 60);
+        for (int row = 0; row < 4; row++)
+            for (int column = 0; column < 3; column++)
+                if (!c.alone || row != 1 || column != 1)
+                    draw_letters(page, 80 + 200 * column, 70 + 60 * row, 3, 1, 24);
+        const int x = c.at_right ? 449 - c.gap - 2 : 252 + c.gap;  // in the middle cell of row 1
+        page.fill(x, 130, x + 2, 153);
+        FirstLevel level(page);
+        const RectBlock* table = level.root->nt_head;
+        ASSERT_EQ(table->kind, kTable);
+        const auto cells = cells_of(table);
+        ASSERT_EQ(cells.size(), 12u);
+        for (const RectBlock* cell : cells) {
+            const WhiteArea& white = *cell->white_head;
+            const bool middle = white.x0 < 175 && 175 < white.x1 && white.y0 < 70 && 70 < white.y1;
+            EXPECT_EQ(cell->text_count, middle ? c.letters : 3);
+        }
+    }
+}
+
 TEST(TableCells, ReversedBandIsDroppedAndTheRestKept) {
     DrawnPage page(800, 800, 100);
     draw_table(page, 50, 50, 3, 5, 200, 60);

@@ -277,6 +277,7 @@ TEST(CellDivision, SharesTheContentsOut) {
 
 TEST(Grid, TextOnABorderGoesWhereItsMiddleLies) {
     DrawnPage page(800, 800, 300);
+    page.fill(644, 196, 647, 320);  // a rule at column 163 of the map, from row 50
     OpenedPage opened(page);
     Grid grid(2, 1, 100);
     RectBlock* part = grid.add(1, 1, 2, 1);
@@ -285,6 +286,7 @@ TEST(Grid, TextOnABorderGoesWhereItsMiddleLies) {
     cell_append_cc(1, new_text(rect(117, 50, 118, 60)), part);  // a thin letter before it
     cell_append_cc(1, new_text(rect(20, 49, 60, 50)), part);    // a rest of the ruling
     cell_append_cc(1, new_text(rect(104, 50, 105, 60)), part);  // another one, upright
+    cell_append_cc(1, new_text(rect(163, 50, 163, 60)), part);  // and one that goes on
     append_node(grid.form.table->nontexts(), part);
     KeptTexts texts(grid.form.table);
     grid.start();
