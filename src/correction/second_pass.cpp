@@ -128,8 +128,9 @@ void clear_from_rim(const TBM& page, const AreaRect& r) {
     }
 }
 
-/// Dark panels with light text, one above the other, look like the letters of one block. Leaves
-/// only their text, in black: the paper around them is no ink. Whether the block's text is light.
+/// Dark panels with light text, side by side or one above the other, look like the letters of one
+/// block. Leaves only their text, in black: the paper around them is no ink. Whether the block's
+/// text is light.
 bool clear_panels(const TBM& page, const AreaRect& r, bool reversed) {
     if (!has_rim(page, r, reversed)) return reversed;
     if (!reversed) {
@@ -138,6 +139,20 @@ bool clear_panels(const TBM& page, const AreaRect& r, bool reversed) {
     }
     clear_from_rim(page, r);
     return true;
+}
+
+/// Whether what the page shows as a line of text is a row of dark buttons: above and below their
+/// light words, ink runs on for longer than a letter is wide.
+bool is_button_row(const TBM& page, const AreaRect& r) {
+    const auto has_long_run = [&](int y) {
+        const uint8_t* row = pixels(page) + static_cast<ptrdiff_t>(y) * page.bytes_per_line;
+        int run = 0;
+        for (int x = r.x; x < r.x + r.width && run < r.height; ++x)
+            run = row[x / 8] >> (7 - x % 8) & 1 ? run + 1 : 0;
+        return run >= r.height;
+    };
+    const int margin = r.height / 8;
+    return has_long_run(r.y + margin) && has_long_run(r.y + r.height - 1 - margin);
 }
 
 /// Binarises one block into its place. Whether its text was light on dark.
@@ -187,7 +202,8 @@ int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_pe
             set_entry_rect(entry, r);
         }
         bool reversed = rebina_block(image, r, from_edges, out, out_bytes_per_line);
-        if (from_edges && !keep_panels) reversed = clear_panels(page, r, reversed);
+        if (!keep_panels && (from_edges || is_button_row(page, r)))
+            reversed = clear_panels(page, r, reversed);
         if (reversed) set_entry_reversed(entry);
     }
     return 0;

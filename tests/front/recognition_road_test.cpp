@@ -251,25 +251,29 @@ TEST_F(RecognitionRoad, TheSecondPassReadsReversedText) {
 }
 
 // The panels look like the letters of one block, and the paper beside them like ink.
-TEST_F(RecognitionRoad, TheSecondPassReadsPanelsOneAboveTheOther) {
+TEST_F(RecognitionRoad, TheSecondPassReadsRowsAndColumnsOfPanels) {
     const Plugin european("european");
-    LetterPage page(1748, 2480);
-    const AreaRect panels[] = {
-        {200, 500, 1200, 170}, {200, 710, 700, 170}, {200, 920, 1000, 170}, {200, 1130, 600, 170}};
-    const char* const texts[] = {"Summer sale", "New", "Open", "Menu"};
-    for (int i = 0; i < 4; i++)
-        page.write({texts[i]}, panels[i].x + 70, panels[i].y + 60);
-    const TBM image = page.gray();
-    for (const AreaRect& panel : panels)
-        for (int y = panel.y; y < panel.y + panel.height; y++) {
-            uint8_t* row = pixels(image) + int64_t{y} * image.bytes_per_line + panel.x;
-            std::transform(row, row + panel.width, row,
-                           [](uint8_t v) { return static_cast<uint8_t>(255 - v); });
-        }
-    ASSERT_EQ(NUVC_exopen(path("page.txt").c_str(), NUV_OPT_OCR, NUV_FOCUS_SECOND_PASS), 0);
-    ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
-    ASSERT_EQ(NUVC_close(), 0);
-    EXPECT_EQ(words_in(text_of("page.txt")), joined(page.words()));
+    const std::vector<AreaRect> arrangements[] = {
+        {{200, 500, 1200, 170}, {200, 710, 700, 170}, {200, 920, 1000, 170}, {200, 1130, 600, 170}},
+        {{200, 500, 340, 130}, {570, 500, 340, 130}, {940, 500, 340, 130}, {1310, 500, 340, 130}}};
+    const char* const texts[] = {"Sales", "New", "Open", "Menu"};
+    for (const std::vector<AreaRect>& panels : arrangements) {
+        SCOPED_TRACE(panels[0].width);
+        LetterPage page(1748, 2480);
+        for (size_t i = 0; i < panels.size(); i++)
+            page.write({texts[i]}, panels[i].x + 70, panels[i].y + 40);
+        const TBM image = page.gray();
+        for (const AreaRect& panel : panels)
+            for (int y = panel.y; y < panel.y + panel.height; y++) {
+                uint8_t* row = pixels(image) + int64_t{y} * image.bytes_per_line + panel.x;
+                std::transform(row, row + panel.width, row,
+                               [](uint8_t v) { return static_cast<uint8_t>(255 - v); });
+            }
+        ASSERT_EQ(NUVC_exopen(path("page.txt").c_str(), NUV_OPT_OCR, NUV_FOCUS_SECOND_PASS), 0);
+        ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
+        ASSERT_EQ(NUVC_close(), 0);
+        EXPECT_EQ(words_in(text_of("page.txt")), joined(page.words()));
+    }
 }
 
 /// A gray page in colours: blue on yellow, and below `dark` white on green. Rows have no filler.
