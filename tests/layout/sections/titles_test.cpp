@@ -263,11 +263,11 @@ TEST(NontextJoining, PicturesTakeWhatTheyCover) {
         }
 }
 
-}  // namespace
 // Each group of letters is a heading of its own only where it heads a column.
 TEST(LevelHeadings, PartOverTheirColumns) {
     const std::vector<Rect> left = {{100, 210, 130, 140}, {100, 210, 145, 155}},
                             right = {{225, 335, 130, 140}, {225, 335, 145, 155}},
+                            higher = {{225, 335, 125, 135}, {225, 335, 145, 155}},
                             wide = {{100, 335, 130, 140}, {100, 335, 145, 155}};
     const std::vector<Rect> two = {
         {100, 150, 100, 119}, {156, 205, 100, 119}, {225, 300, 100, 119}};
@@ -284,6 +284,7 @@ TEST(LevelHeadings, PartOverTheirColumns) {
         {"wide spaces", {{100, 140, 100, 119}, {160, 205, 100, 119}, two[2]}, {left, right}, 1},
         {"in the middle", {{160, 205, 100, 119}, {225, 270, 100, 119}}, {left, right}, 1},
         {"over the gutter", {{100, 150, 100, 119}, {170, 240, 100, 119}}, {left, right}, 1},
+        {"no gutter", {{100, 100, 100, 119}, {100, 460, 100, 119}}, {higher, left}, 1},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -302,4 +303,5 @@ TEST(LevelHeadings, PartOverTheirColumns) {
     }
 }
 
+}  // namespace
 }  // namespace nuv::layout

@@ -49,7 +49,8 @@ std::vector<Rect> letters_of(const SectionBlock* title) {
 /// The headings that a title consists of, from left to right; none where it is a single one.
 std::vector<Heading> headings_of(const SectionBlock* title, const SectionBlock* container) {
     std::vector<Heading> headings;
-    int widest_space = 0, narrowest_gutter = INT_MAX;
+    // Letters that touch have no gutter between them, so the narrowest space counts as 1.
+    int widest_space = 1, narrowest_gutter = INT_MAX;
     for (const Rect& letter : letters_of(title)) {
         const SectionBlock* before = nullptr;
         if (!headings.empty()) {
