@@ -128,22 +128,9 @@ void clear_from_rim(const TBM& page, const AreaRect& r) {
     }
 }
 
-/// Dark panels with light text, side by side or one above the other, look like the letters of one
-/// block. Leaves only their text, in black: the paper around them is no ink. Whether the block's
-/// text is light.
-bool clear_panels(const TBM& page, const AreaRect& r, bool reversed) {
-    if (!has_rim(page, r, reversed)) return reversed;
-    if (!reversed) {
-        if (!check_revbw(page, r)) return false;
-        KRJlib_ReverseBWRect(page, r.x, r.y, r.width, r.height);
-    }
-    clear_from_rim(page, r);
-    return true;
-}
-
-/// Whether what the page shows as a line of text is a row of dark buttons: above and below their
-/// light words, ink runs on for longer than a letter is wide.
-bool is_button_row(const TBM& page, const AreaRect& r) {
+/// Whether a line of text may be a row of dark buttons: above and below their light words, ink runs
+/// on for longer than a letter is wide.
+bool may_have_buttons(const TBM& page, const AreaRect& r, int margin) {
     const auto has_long_run = [&](int y) {
         const uint8_t* row = pixels(page) + static_cast<ptrdiff_t>(y) * page.bytes_per_line;
         int run = 0;
@@ -151,8 +138,56 @@ bool is_button_row(const TBM& page, const AreaRect& r) {
             run = row[x / 8] >> (7 - x % 8) & 1 ? run + 1 : 0;
         return run >= r.height;
     };
-    const int margin = r.height / 8;
     return has_long_run(r.y + margin) && has_long_run(r.y + r.height - 1 - margin);
+}
+
+/// Whether a piece of such a line is dark along all four sides and has something light inside. Bars
+/// are dark throughout, letters beside buttons are not as tall, and heavy letters that touch each
+/// other are open somewhere.
+bool is_button(const TBM& page, const AreaRect& r, int margin) {
+    const int corner = r.height / 4, right = r.x + r.width - 1, bottom = r.y + r.height - 1;
+    if (r.width <= 2 * corner) return false;
+    const AreaRect across{r.x + corner, r.y + margin, r.width - 2 * corner, 1};
+    const AreaRect down{r.x + margin, r.y + corner, 1, r.height - 2 * corner};
+    const auto is_dark = [&](const AreaRect& side) {
+        return 8 * count_black(page, side) >= 7 * int64_t{side.width} * side.height;
+    };
+    if (!is_dark(across) || !is_dark({across.x, bottom - margin, across.width, 1}) ||
+        !is_dark(down) || !is_dark({right - margin, down.y, 1, down.height}))
+        return false;
+    const AreaRect inner{r.x + margin, r.y + margin, r.width - 2 * margin, r.height - 2 * margin};
+    return 100 * count_black(page, inner) < 99 * int64_t{inner.width} * inner.height;
+}
+
+/// Leaves of the dark buttons in a line of text only their light words, in black. Whether there are
+/// any.
+bool clear_buttons(const TBM& page, const AreaRect& r) {
+    const int margin = r.height / 8;
+    if (!may_have_buttons(page, r, margin)) return false;
+    bool found = false;
+    for (int x = r.x, first = r.x; x <= r.x + r.width; ++x) {
+        if (x < r.x + r.width && count_black(page, {x, r.y, 1, r.height}) > 0) continue;
+        const AreaRect piece{first, r.y, x - first, r.height};
+        first = x + 1;
+        if (!is_button(page, piece, margin)) continue;
+        KRJlib_ReverseBWRect(page, piece.x, piece.y, piece.width, piece.height);
+        clear_from_rim(page, piece);
+        found = true;
+    }
+    return found;
+}
+
+/// Dark panels with light text, side by side or one above the other, look like the letters of one
+/// block. Leaves only their text, in black: the paper around them is no ink. Whether the block's
+/// text is light.
+bool clear_panels(const TBM& page, const AreaRect& r, bool reversed) {
+    if (!has_rim(page, r, reversed)) return reversed;
+    if (reversed) KRJlib_ReverseBWRect(page, r.x, r.y, r.width, r.height);
+    if (clear_buttons(page, r)) return true;
+    if (!reversed && !check_revbw(page, r)) return false;
+    KRJlib_ReverseBWRect(page, r.x, r.y, r.width, r.height);
+    clear_from_rim(page, r);
+    return true;
 }
 
 /// Binarises one block into its place. Whether its text was light on dark.
@@ -202,8 +237,8 @@ int rebina(uint8_t* record, const TBM& image, uint8_t* out, int32_t out_bytes_pe
             set_entry_rect(entry, r);
         }
         bool reversed = rebina_block(image, r, from_edges, out, out_bytes_per_line);
-        if (!keep_panels && (from_edges || is_button_row(page, r)))
-            reversed = clear_panels(page, r, reversed);
+        if (!keep_panels)
+            reversed = from_edges ? clear_panels(page, r, reversed) : clear_buttons(page, r);
         if (reversed) set_entry_reversed(entry);
     }
     return 0;

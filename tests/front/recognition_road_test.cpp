@@ -255,10 +255,12 @@ TEST_F(RecognitionRoad, TheSecondPassReadsRowsAndColumnsOfPanels) {
     const Plugin european("european");
     const std::vector<AreaRect> arrangements[] = {
         {{200, 500, 1200, 170}, {200, 710, 700, 170}, {200, 920, 1000, 170}, {200, 1130, 600, 170}},
-        {{200, 500, 340, 130}, {570, 500, 340, 130}, {940, 500, 340, 130}, {1310, 500, 340, 130}}};
+        {{200, 500, 340, 130}, {570, 500, 340, 130}, {940, 500, 340, 130}, {1310, 500, 340, 130}},
+        // the last word stands beside them on paper
+        {{200, 500, 340, 130}, {570, 500, 340, 130}, {940, 500, 340, 130}, {1240, 500, 0, 130}}};
     const char* const texts[] = {"Sales", "New", "Open", "Menu"};
     for (const std::vector<AreaRect>& panels : arrangements) {
-        SCOPED_TRACE(panels[0].width);
+        SCOPED_TRACE(&panels - arrangements);
         LetterPage page(1748, 2480);
         for (size_t i = 0; i < panels.size(); i++)
             page.write({texts[i]}, panels[i].x + 70, panels[i].y + 40);
