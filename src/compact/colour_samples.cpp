@@ -167,6 +167,22 @@ bool is_inside(const RBM& page, const RectInfo& piece, int x, int y) {
     return true;
 }
 
+/// Mean luminance around a pixel of the colour page. The dots of a print screen and the noise of a
+/// scan are no shades.
+int smooth_luminance(const RBM& colour, int column, int row, int reach) {
+    const bool gray = colour.kind == kKindGray;
+    int sum = 0, count = 0;
+    for (int y = std::max(row - reach, 0); y <= std::min(row + reach, colour.height - 1); ++y) {
+        const uint8_t* line = colour.data + static_cast<ptrdiff_t>(y) * colour.bytes_per_line;
+        for (int x = std::max(column - reach, 0); x <= std::min(column + reach, colour.width - 1);
+             ++x, ++count) {
+            const uint8_t* pixel = line + (gray ? x : 3 * x);
+            sum += gray ? pixel[0] : rgb2ycc(pixel[2], pixel[1], pixel[0]).y;
+        }
+    }
+    return sum / count;
+}
+
 /// The luminance inside a piece's strokes. Print is of one shade there and varies only towards its
 /// edges. A piece that varies inside is part of a photograph, and one colour would make it a flat
 /// patch. Thin strokes are nearly all edge, and the few pixels inside them tell nothing.
@@ -179,7 +195,7 @@ struct Shades {
         ++inside;
     }
     bool vary() const {
-        constexpr int kFew = 20, kMostVariance = 100;
+        constexpr int kFew = 20, kMostVariance = 60;
         return inside > kFew && squares * inside - sum * sum > kMostVariance * inside * inside;
     }
 };
@@ -204,7 +220,7 @@ void prepare_color(const MccObj& block, RectInfo& piece, StrokeCores& cores) {
         const uint8_t* pixel = line + (gray ? column : 3 * column);
         ++count;
         if (x % kStep == 0 && y % kStep == 0 && is_inside(block.page, piece, x, y))
-            shades.add(gray ? pixel[0] : rgb2ycc(pixel[2], pixel[1], pixel[0]).y);
+            shades.add(smooth_luminance(colour, column, row, half ? 1 : 2));
         b += pixel[0];
         if (gray) return;
         g += pixel[1];

@@ -266,16 +266,17 @@ TEST(TextColour, ATitleCutInPartKeepsItsInk) {
     EXPECT_EQ(line.bits, before);
 }
 
-// A large letter is of one shade inside, however blurred its edges are; a piece of a photograph
-// isn't.
+// A large letter is of one shade inside, however blurred its edges are and also where a print
+// screen made it of dots; a piece of a photograph isn't.
 TEST(TextColour, AShadedShapeBecomesAPicture) {
     constexpr int kSide = 96, kPage = 128, kInk = 60;
     const struct {
         const char* name;
-        int edge, right_half, kind;
-    } cases[] = {{"sharp", kInk, kInk, kBlockText},
-                 {"blurred", 170, kInk, kBlockText},
-                 {"slightly shaded", kInk, kInk + 25, kBlockPicture}};
+        int edge, right_half, dots, kind;
+    } cases[] = {{"sharp", kInk, kInk, 0, kBlockText},
+                 {"blurred", 170, kInk, 0, kBlockText},
+                 {"printed in dots", kInk, kInk, 60, kBlockText},
+                 {"slightly shaded", kInk, kInk + 25, 0, kBlockPicture}};
     for (const auto& c : cases)
         for (const int channels : {1, 3}) {
             SCOPED_TRACE(c.name + std::string(channels == 1 ? ", gray" : ", colour"));
@@ -285,7 +286,8 @@ TEST(TextColour, AShadedShapeBecomesAPicture) {
                 for (int x = 0; x < kSide; ++x) {
                     bits[y * kPage / 8 + x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
                     const bool edge = std::min(x, y) < 3 || std::max(x, y) >= kSide - 3;
-                    const int level = edge ? c.edge : x > kSide / 2 ? c.right_half : kInk;
+                    const int dot = x / 2 % 2 == y / 2 % 2 ? c.dots : 0;
+                    const int level = edge ? c.edge : dot + (x > kSide / 2 ? c.right_half : kInk);
                     std::fill_n(&pixels[channels * (y * kPage + x)], channels,
                                 static_cast<uint8_t>(level));
                 }
