@@ -35,6 +35,17 @@ TEST(NoiseText, IsJudgedByItsTinyPieces) {
         const int16_t x = int16_t(100 + i * 37 % 251), y = int16_t(100 + 25 * (i / 50) + i % 5 * 3);
         strokes.push_back({x, int16_t(x + 2), y, int16_t(y + 2)});
     }
+    std::vector<Rect> form;  // four questions, each with a dotted line to write on
+    for (int row = 0; row < 4; row++) {
+        const auto y = int16_t(100 + 30 * row);
+        for (int16_t x = 100; x < 180; x += 16)
+            form.push_back({x, int16_t(x + 9), y, int16_t(y + 9)});
+        const int dots[] = {60, 12, 20, 14};
+        for (int i = 0; i < dots[row]; i++) {
+            const auto x = int16_t(190 + 4 * i);
+            form.push_back({x, int16_t(x + 1), int16_t(y + 13), int16_t(y + 14)});
+        }
+    }
     std::vector<Rect> numbers = grid(1, 9, 9, 30);  // each with its point
     for (int16_t i = 0; i < 9; i++)
         numbers.push_back({112, 113, int16_t(107 + 30 * i), int16_t(108 + 30 * i)});
@@ -51,6 +62,7 @@ TEST(NoiseText, IsJudgedByItsTinyPieces) {
         {"a leader", leader, false, kFlagged},
         {"dirt all over", dirt, false, kBecomesNoise},
         {"lines of broken strokes", strokes, false, kStays},
+        {"a form", form, false, kStays},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

@@ -107,22 +107,27 @@ bool single_line(const SectionBlock* section) {
 
 /// Whether a section has the lines of a column of text: bands of pieces as high as type, with white
 /// between them, none far from the usual height. Thin type that a coarse scan breaks into strokes
-/// still stands in them; dirt fills the rows, and dots of a ground make lower ones.
+/// still stands in them, and each may have a dotted one below it to write on. Dirt fills the rows,
+/// and a dotted ground makes more of the low ones.
 bool has_lines(const SectionBlock* section) {
-    constexpr int kFewest = 5;
+    constexpr int kFewest = 4, kFewestDots = 8;
     Profile rows(section->y0, section->y1);
     for_each_piece(section, [&](const RectBlock* b) { rows.add(b->y0, b->y1); });
-    int lines = 0, like_type = 0;
+    int lines = 0, like_type = 0, dotted = 0;
     for (int y = rows.first(); y <= rows.last(); y++) {
         if (rows[y] == 0) continue;
         const int first = y;
         while (y < rows.last() && rows[y + 1] != 0)
             y++;
         const int height = y - first + 1;
+        if (height <= settings.VSPOINTI && rows[first] >= kFewestDots) {
+            dotted++;
+            continue;
+        }
         lines++;
         like_type += height > settings.VSPOINTI && height <= settings.C_SIZE2;
     }
-    return lines >= kFewest && 10 * like_type >= 9 * lines;
+    return lines >= kFewest && 10 * like_type >= 9 * lines && dotted <= lines;
 }
 
 /// The last word on a section in which tiny pieces are many.
