@@ -41,7 +41,8 @@ enum NuvResult {
     /* Warnings. */
     NUV_SKEW_UNDECIDED = 101,  /* no skew could be measured */
     NUV_SKEW_NO_TEXT = 102,    /* too little text to measure a skew on, or a skew over 10 degrees;
-                                  the direction was not looked for */
+                                  the direction was not looked for. *skew isn't 0 where an earlier
+                                  measurement fits the little text: it can be corrected */
     NUV_DIR_UNDECIDED = 103,   /* no page direction could be found */
     NUV_WARN_LANGUAGE = 1001,  /* languages refused in part, or none for recognition */
     NUV_WARN_SUBOPTION = 1002, /* sub-option refused, nothing changed */

@@ -15,9 +15,9 @@ int KZ_PPROCclose();
 /// Turns and straightens a page into a new image (destination->data from malloc; null on failure).
 int KZ_TBMcorrect(const TBM* source, TBM* destination, double skew, int direction, int smooth);
 /// Skew and direction of a clean 1-bit page, each unless null. `skew` brings an earlier
-/// measurement, and the smaller of the two counts. When neither could be had, the page before it
-/// was cleaned may tell, if given. To find the direction the page is straightened, in place or in a
-/// copy.
+/// measurement, and the smaller of the two counts. When the clean page can't be measured and its
+/// lines don't confirm the earlier measurement, the page before it was cleaned may tell, if given.
+/// To find the direction the page is straightened, in place or in a copy.
 int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place,
               const TBM* uncleaned = nullptr);
 

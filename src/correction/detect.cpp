@@ -88,7 +88,8 @@ bool clearly_lies(const TBM& page, double skew, double other) {
     return line_contrast(page, skew) > kClearly * line_contrast(page, other);
 }
 
-/// The skew of a clean page. `skew` brings the first measurement.
+/// The skew of a clean page. `skew` brings the first measurement. NUV_SKEW_NO_TEXT can come with a
+/// skew that the little text confirms.
 int settle_skew(const TBM& page, const TBM* uncleaned, double* skew) {
     double first = *skew;
     const int result = GetSkew(page, skew);
@@ -107,7 +108,7 @@ int settle_skew(const TBM& page, const TBM* uncleaned, double* skew) {
             confirmed = clearly_lies(page, first, 0.0);
         if (confirmed) {
             *skew = first;
-            return 0;
+            return result == NUV_SKEW_UNDECIDED ? 0 : result;
         }
     }
     return result;
@@ -136,8 +137,12 @@ int DocDetect(const TBM& page, double* skew, int32_t* direction, bool in_place,
     if (skew) {
         result = settle_skew(page, uncleaned, skew);
         if (result < 0) return result;
+        if (result == NUV_SKEW_NO_TEXT) {
+            // A word or two may tell how lines lie, but not which way is up.
+            if (!direction && *skew != 0.0) return 0;
+            direction = nullptr;
+        }
         warning = result;
-        if (result == NUV_SKEW_NO_TEXT) direction = nullptr;
     }
     if (direction) {
         *direction = kCannotTell;

@@ -130,6 +130,10 @@ TEST(Detect, SparseTextHasTheLastWord) {
     double row_skew = 3 * kRadian;
     EXPECT_EQ(DocDetect(page_image(row), &row_skew, nullptr, true), 0);
     EXPECT_NEAR(row_skew, 3 * kRadian, 1e-9);
+    // Nor does it tell the direction: the detector, which is missing here, isn't asked.
+    int32_t direction = 0;
+    EXPECT_EQ(DocDetect(page_image(row), &row_skew, &direction, true), NUV_SKEW_NO_TEXT);
+    EXPECT_NEAR(row_skew, 3 * kRadian, 1e-9);
 
     // Where both measurements failed, or the first was wrong, the page as it was may tell.
     TextPage page = cells(3 * kRadian), uncleaned = text_page(300, -3, false);
