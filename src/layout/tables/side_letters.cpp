@@ -27,42 +27,49 @@ class PagePixels {
           width_(page_.x1 - page_.x0 + 3),
           height_(page_.y1 - page_.y0 + 3),
           pixels_(width_ * height_, false),
-          rows_(height_, false),
-          stack_(width_ * height_, false) {
+          rows_(height_, false) {
         for (int y = 0; y < height_; y++)
             rows_[y] = pixels_ + y * width_;
         Scratch<RowRuns> outline(area.y1 - area.y0 + 1, false);
-        std::fill_n(outline.get(), area.y1 - area.y0 + 1, new_row(area.x0, area.x1));
+        RowRecord* row = new_row(area.x0, area.x1);
+        std::fill_n(outline.get(), area.y1 - area.y0 + 1, row);
         int width, height;
         Oimage_map(outline, area, &width, &height, rows_);
+        bm_free_pmem(row, RowRecord::bytes(1));
     }
 
-    /// Visits the map rectangles of the pieces of ink that lie free in the area.
+    /// Visits the map rectangles of the pieces of ink that lie free in the area, with a rule beside
+    /// them in the direction outwards: -1 left, 1 right.
     template <class Visit>
-    void each_free_piece(Visit visit) {
+    void each_free_piece(int outwards, Visit visit) {
+        const auto ink = std::count(pixels_.get(), pixels_ + width_ * height_, kInk);
+        Scratch<int> stack(static_cast<int>(ink), false);
         for (int y = 1; y < height_ - 1; y++)
             for (int x = 1; x < width_ - 1; x++) {
-                if (!rows_[y][x]) continue;
-                const Rect box = take_piece(x, y);
-                if (box.x0 > 1 && box.x1 < width_ - 2 && box.y0 > 1 && box.y1 < height_ - 2)
+                if (rows_[y][x] != kInk) continue;
+                const Rect box = take_piece(x, y, stack);
+                if (box.x0 > 1 && box.x1 < width_ - 2 && box.y0 > 1 && box.y1 < height_ - 2 &&
+                    beside_rule(box, outwards))
                     visit(on_map(box));
             }
     }
 
   private:
-    /// Wipes a connected piece out, and answers what it covered.
-    Rect take_piece(int x, int y) {
+    enum : uint8_t { kInk = 1, kTaken = 2 };
+
+    /// Marks a connected piece as taken, and answers what it covers.
+    Rect take_piece(int x, int y, int* stack) {
         Rect box = {static_cast<int16_t>(x), static_cast<int16_t>(x), static_cast<int16_t>(y),
                     static_cast<int16_t>(y)};
         int count = 0;
         const auto take = [&](int at) {
-            if (!pixels_[at]) return;
-            pixels_[at] = 0;
-            stack_[count++] = at;
+            if (pixels_[at] != kInk) return;
+            pixels_[at] = kTaken;
+            stack[count++] = at;
         };
         take(y * width_ + x);
         while (count > 0) {
-            const int at = stack_[--count];
+            const int at = stack[--count];
             const int16_t px = static_cast<int16_t>(at % width_),
                           py = static_cast<int16_t>(at / width_);
             compare_rect({px, px, py, py}, box);
@@ -71,6 +78,17 @@ class PagePixels {
                     take(next);
         }
         return box;
+    }
+    /// Whether most rows of a piece have other ink close to its side, at most two pixels of the map
+    /// away. A bar of a broken rule has none: it lies in the rule's own line.
+    bool beside_rule(const Rect& box, int outwards) {
+        const int reach = 3 * settings.HSCALE_RATIO;
+        const int first = std::max(outwards < 0 ? box.x0 - reach : box.x1 + 1, 0);
+        const int end = std::min(outwards < 0 ? box.x0 : box.x1 + 1 + reach, width_);
+        int rows = 0;
+        for (int y = box.y0; y <= box.y1; y++)
+            rows += std::any_of(rows_[y] + first, rows_[y] + end, [](uint8_t p) { return p != 0; });
+        return 2 * rows > box.y1 - box.y0 + 1;
     }
     Rect on_map(const Rect& box) const {
         const int h = settings.HSCALE_RATIO, v = settings.VSCALE_RATIO;
@@ -84,7 +102,6 @@ class PagePixels {
     int width_, height_;
     Scratch<uint8_t> pixels_;
     Scratch<uint8_t*> rows_;
-    Scratch<int> stack_;
 };
 
 /// Finds the letters at the left and right side of a cell.
@@ -102,7 +119,7 @@ class SideLetters {
         const Rect area = strip(side - inwards * kRuling, side + inwards * s.HSFONT05);
         PagePixels({area.x0, area.x1, static_cast<int16_t>(area.y0 - kRuling),
                     static_cast<int16_t>(area.y1 + kRuling)})
-            .each_free_piece([&](const Rect& piece) {
+            .each_free_piece(-inwards, [&](const Rect& piece) {
                 if (is_letter(piece)) add(piece);
             });
     }

@@ -288,6 +288,28 @@ TEST(TableCells, HaveTheThinLettersBesideTheirRules) {
     }
 }
 
+TEST(TableCells, TakeNoBarsOfBrokenSlantedRulesForLetters) {
+    DrawnPage page(800, 800, 200);
+    for (int row = 0; row <= 4; row++)
+        page.fill(50, 50 + 60 * row, 659, 51 + 60 * row);
+    for (int column = 0; column <= 3; column++)
+        for (int y = 50; y < 290; y++)
+            if (y % 15 != 0) {
+                const int x = 50 + 200 * column + (y - 50) / 30;
+                page.fill(x, y, x + 1, y);
+            }
+    for (int row = 0; row < 4; row++)
+        for (int column = 0; column < 3; column++)
+            draw_letters(page, 90 + 200 * column, 70 + 60 * row, 3, 1, 24);
+    FirstLevel level(page);
+    const RectBlock* table = level.root->nt_head;
+    ASSERT_EQ(table->kind, kTable);
+    const auto cells = cells_of(table);
+    ASSERT_EQ(cells.size(), 12u);
+    for (const RectBlock* cell : cells)
+        EXPECT_EQ(cell->text_count, 3);
+}
+
 TEST(TableCells, ReversedBandIsDroppedAndTheRestKept) {
     DrawnPage page(800, 800, 100);
     draw_table(page, 50, 50, 3, 5, 200, 60);
