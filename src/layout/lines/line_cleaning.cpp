@@ -73,21 +73,19 @@ bool check_dot(const RectBlock* dot, const RectBlock* anchor, const TextLine* li
            std::abs((*anchor).*axis.first - (*dot).*axis.first) >= level;
 }
 
-/// Whether a dot is the full stop behind a letter. In monospaced type it stands far off.
-bool ends_sentence(const RectBlock* dot, const RectBlock* letter, const SectionBlock* section,
-                   int len) {
-    const Axis along = section->dir == kHorizontal ? kColumns : kRows, axis = across(section);
-    return std::max(dot->width, dot->height) <= point(section) / 2 + 1 &&
-           2 * axis.length(*letter) > len &&
-           std::abs((*dot).*axis.last - (*letter).*axis.last) <= 1 &&
-           (*dot).*along.first > (*letter).*along.last && along.distance(*dot, *letter) <= len / 2;
+/// Whether a dot is the full stop behind a letter of a horizontal line. In monospaced type it
+/// stands far off.
+bool ends_sentence(const RectBlock* dot, const RectBlock* letter, int len) {
+    return std::max(dot->width, dot->height) <= settings.VSPOINTI / 2 + 1 &&
+           2 * letter->height > len && std::abs(dot->y1 - letter->y1) <= 1 &&
+           dot->x0 > letter->x1 && dot->x0 - letter->x1 <= len / 2;
 }
 
 /// Whether a dot stands right beside a letter, as punctuation does. `before`: the next block
 /// inwards.
 bool beside_letter(const RectBlock* dot, const RectBlock* before, const SectionBlock* section,
                    int len) {
-    if (ends_sentence(dot, before, section, len)) return true;
+    if (section->dir == kHorizontal && ends_sentence(dot, before, len)) return true;
     const Axis along = section->dir == kHorizontal ? kColumns : kRows;
     return across(section).length(*before) > point(section) / 2 + 1 &&
            across(section).meet(*dot, *before) && along.distance(*dot, *before) <= len / 3;

@@ -218,7 +218,7 @@ class SmallText {
 
     /// Whether the text has a letter, or a whole word whose letters touch: many strokes side by
     /// side. A page number or the mark of a list has no more than that. Beside large type a single
-    /// small piece is dirt, unless it has strokes.
+    /// small piece is dirt, unless it has strokes; so are flat smears.
     bool holds_letter() const {
         const Settings& s = settings;
         if (section_->height > s.C_SIZE15) return is_digit_column(section_);
@@ -227,7 +227,7 @@ class SmallText {
         for_each_piece(section_, [&](const RectBlock* b) {
             const bool strokes = 4 * run_count(b) >= 5 * b->height;
             found |= letter_high(b) && (b->width <= s.C_SIZE15 || strokes || !poor());
-            if (digit_high(b)) digits += strokes ? 2 : 1;
+            if (digit_high(b) && (strokes || b->width <= b->height)) digits += strokes ? 2 : 1;
         });
         return found || digits > 1;
     }
