@@ -35,7 +35,7 @@ TEST(NoiseText, IsJudgedByItsTinyPieces) {
         const int16_t x = int16_t(100 + i * 37 % 251), y = int16_t(100 + 25 * (i / 50) + i % 5 * 3);
         strokes.push_back({x, int16_t(x + 2), y, int16_t(y + 2)});
     }
-    std::vector<Rect> form;  // four questions, each with a dotted line to write on
+    std::vector<Rect> form;  // four questions, each with a dotted line to write on, slightly askew
     for (int row = 0; row < 4; row++) {
         const auto y = int16_t(100 + 30 * row);
         for (int16_t x = 100; x < 180; x += 16)
@@ -43,7 +43,8 @@ TEST(NoiseText, IsJudgedByItsTinyPieces) {
         const int dots[] = {60, 12, 20, 14};
         for (int i = 0; i < dots[row]; i++) {
             const auto x = int16_t(190 + 4 * i);
-            form.push_back({x, int16_t(x + 1), int16_t(y + 13), int16_t(y + 14)});
+            const auto top = int16_t(y + 13 + 2 * i / dots[row]);
+            form.push_back({x, int16_t(x + 1), top, int16_t(top + 1)});
         }
     }
     std::vector<Rect> numbers = grid(1, 9, 9, 30);  // each with its point

@@ -120,7 +120,7 @@ bool has_lines(const SectionBlock* section) {
         while (y < rows.last() && rows[y + 1] != 0)
             y++;
         const int height = y - first + 1;
-        if (height <= settings.VSPOINTI && rows[first] >= kFewestDots) {
+        if (height <= settings.VSPOINTI && rows.largest(first, y) >= kFewestDots) {
             dotted++;
             continue;
         }
