@@ -332,7 +332,10 @@ void firstlevelnontextsearch(uint8_t** map, RectBlock* parent, const TraceTables
             if (c->flags & kStreamTableSource) remove_nontextblock(c, parent);
         }
     arrange_broken_tables(parent);
-    if (parent->kind != kTable) make_little_group(parent, map);
+    if (parent->kind != kTable) {
+        make_little_group(parent, map);
+        join_list_rows(parent);
+    }
     make_gap(parent, map);
     check_unknown_image(parent);
     check_unknown(parent, map);

@@ -8,6 +8,8 @@
 namespace nuv::layout {
 
 void make_little_group(RectBlock* container, uint8_t** map);
+/// Joins the numbers of contents, menus and price lists with the leaders in front of them.
+void join_list_rows(RectBlock* container);
 /// Rebuilds a block's size and outline from its children's rectangles, one run a row. Its own
 /// rectangle must be their union.
 void reconfigure_block(RectBlock* block);
