@@ -51,10 +51,12 @@ void find_rows_of_dots(const RectBlock* container, std::vector<Leader>& leaders)
             open.erase(open.lower_bound(b->y0), open.upper_bound(b->y1));
             continue;
         }
-        const auto found = open.lower_bound(b->y1 - 1);
+        auto found = open.lower_bound(b->y1 - 1);
+        const auto ended = [&] { return b->x0 - rows[found->second].rect.x1 > settings.HSFONT2; };
+        while (found != open.end() && found->first <= b->y1 + 1 && ended())
+            found = open.erase(found);
         size_t row = rows.size();
-        if (found != open.end() && found->first <= b->y1 + 1 &&
-            b->x0 - rows[found->second].rect.x1 <= settings.HSFONT2) {
+        if (found != open.end() && found->first <= b->y1 + 1) {
             row = found->second;
             open.erase(found);
         } else {
