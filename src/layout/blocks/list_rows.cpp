@@ -5,8 +5,9 @@
 // could tell afterwards. So the leader and its number become one piece of text, which joins its
 // title as a word does.
 //
-// Three numbers that end in one column give such a list away. Forms, where more to fill in follows,
-// and dashed frames keep their lines.
+// Three numbers that end in one column give such a list away. Only their size is known here, so the
+// short words that end the rows of some forms, such as units, count as well. Forms where more to
+// fill in follows, and dashed frames, keep their lines.
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
