@@ -128,17 +128,17 @@ void clear_from_rim(const TBM& page, const AreaRect& r) {
     }
 }
 
-/// Whether a line of text may be a row of dark buttons: above and below their light words, ink runs
-/// on for longer than a letter is wide.
-bool may_have_buttons(const TBM& page, const AreaRect& r, int margin) {
-    const auto has_long_run = [&](int y) {
+/// Whether ink runs on for longer than a letter is wide both near the top and near the bottom of a
+/// line of text or a piece of it, as above and below the light words of dark buttons.
+bool has_long_runs(const TBM& page, const AreaRect& r, int margin) {
+    const auto is_long_at = [&](int y) {
         const uint8_t* row = pixels(page) + static_cast<ptrdiff_t>(y) * page.bytes_per_line;
         int run = 0;
         for (int x = r.x; x < r.x + r.width && run < r.height; ++x)
             run = row[x / 8] >> (7 - x % 8) & 1 ? run + 1 : 0;
         return run >= r.height;
     };
-    return has_long_run(r.y + margin) && has_long_run(r.y + r.height - 1 - margin);
+    return is_long_at(r.y + margin) && is_long_at(r.y + r.height - 1 - margin);
 }
 
 /// Whether a piece of such a line is dark along all four sides and has something light inside. Bars
@@ -160,21 +160,26 @@ bool is_button(const TBM& page, const AreaRect& r, int margin) {
 }
 
 /// Leaves of the dark buttons in a line of text only their light words, in black. Whether there are
-/// any.
+/// any: a heavy O or D is dark all round, too, so one button must be wider than a letter.
 bool clear_buttons(const TBM& page, const AreaRect& r) {
     const int margin = r.height / 8;
-    if (!may_have_buttons(page, r, margin)) return false;
-    bool found = false;
+    if (!has_long_runs(page, r, margin)) return false;
+    std::vector<AreaRect> buttons;
+    bool any_wide = false;
     for (int x = r.x, first = r.x; x <= r.x + r.width; ++x) {
         if (x < r.x + r.width && count_black(page, {x, r.y, 1, r.height}) > 0) continue;
         const AreaRect piece{first, r.y, x - first, r.height};
         first = x + 1;
         if (!is_button(page, piece, margin)) continue;
-        KRJlib_ReverseBWRect(page, piece.x, piece.y, piece.width, piece.height);
-        clear_from_rim(page, piece);
-        found = true;
+        buttons.push_back(piece);
+        any_wide = any_wide || has_long_runs(page, piece, margin);
     }
-    return found;
+    if (!any_wide) return false;
+    for (const AreaRect& b : buttons) {
+        KRJlib_ReverseBWRect(page, b.x, b.y, b.width, b.height);
+        clear_from_rim(page, b);
+    }
+    return true;
 }
 
 /// Dark panels with light text, side by side or one above the other, look like the letters of one

@@ -253,14 +253,25 @@ TEST_F(RecognitionRoad, TheSecondPassReadsReversedText) {
 // The panels look like the letters of one block, and the paper beside them like ink.
 TEST_F(RecognitionRoad, TheSecondPassReadsRowsAndColumnsOfPanels) {
     const Plugin european("european");
-    const std::vector<AreaRect> arrangements[] = {
-        {{200, 500, 1200, 170}, {200, 710, 700, 170}, {200, 920, 1000, 170}, {200, 1130, 600, 170}},
-        {{200, 500, 340, 130}, {570, 500, 340, 130}, {940, 500, 340, 130}, {1310, 500, 340, 130}},
+    const std::vector<std::string> words = {"Sales", "New", "Open", "Menu"};
+    const struct {
+        std::vector<AreaRect> panels;
+        std::vector<std::string> texts;
+    } arrangements[] = {
+        {{{200, 500, 1200, 170},
+          {200, 710, 700, 170},
+          {200, 920, 1000, 170},
+          {200, 1130, 600, 170}},
+         words},
+        {{{200, 500, 340, 130}, {570, 500, 340, 130}, {940, 500, 340, 130}, {1310, 500, 340, 130}},
+         words},
         // the last word stands beside them on paper
-        {{200, 500, 340, 130}, {570, 500, 340, 130}, {940, 500, 340, 130}, {1240, 500, 0, 130}}};
-    const char* const texts[] = {"Sales", "New", "Open", "Menu"};
-    for (const std::vector<AreaRect>& panels : arrangements) {
-        SCOPED_TRACE(&panels - arrangements);
+        {{{200, 500, 340, 130}, {570, 500, 340, 130}, {940, 500, 340, 130}, {1240, 500, 0, 130}},
+         words},
+        {{{200, 500, 160, 130}, {390, 500, 160, 130}, {580, 500, 160, 130}, {770, 500, 160, 130}},
+         {"1", "2", "3", "4"}}};
+    for (const auto& [panels, texts] : arrangements) {
+        SCOPED_TRACE(texts[0] + " at " + std::to_string(panels[1].x));
         LetterPage page(1748, 2480);
         for (size_t i = 0; i < panels.size(); i++)
             page.write({texts[i]}, panels[i].x + 70, panels[i].y + 40);
@@ -276,6 +287,23 @@ TEST_F(RecognitionRoad, TheSecondPassReadsRowsAndColumnsOfPanels) {
         ASSERT_EQ(NUVC_close(), 0);
         EXPECT_EQ(words_in(text_of("page.txt")), joined(page.words()));
     }
+}
+
+// Letters that touch, here two E, are as wide as a button, and D and O are as dark all round.
+TEST_F(RecognitionRoad, TheSecondPassKeepsHeavyCapitals) {
+    const Plugin european("european");
+    constexpr int kDot = 12, kLeft = 200, kTop = 500;
+    LetterPage page(1748, 2480);
+    page.write({"FREED DOOR"}, kLeft, kTop, kDot);
+    const TBM image = page.gray();
+    for (const int row : {0, 6})  // between the two E
+        for (int y = kTop + row * kDot; y < kTop + (row + 1) * kDot; y++)
+            std::fill_n(pixels(image) + int64_t{y} * image.bytes_per_line + kLeft + 17 * kDot, kDot,
+                        uint8_t{0});
+    ASSERT_EQ(NUVC_exopen(path("page.txt").c_str(), NUV_OPT_OCR, NUV_FOCUS_SECOND_PASS), 0);
+    ASSERT_EQ(NUVC_spmake(&image, nullptr), 0);
+    ASSERT_EQ(NUVC_close(), 0);
+    EXPECT_EQ(words_in(text_of("page.txt")), "FR?D DOOR ");
 }
 
 /// A gray page in colours: blue on yellow, and below `dark` white on green. Rows have no filler.
