@@ -134,12 +134,10 @@ class SectionColours {
         if (section->kind == kGround) {
             if (group != nullptr) set_colour(section, group->back_color, type_of(group));
         } else if (section->kind == kFrame) {
-            const BGroup* own =
-                stands_for_group(section, kColourFrame) ? assign_frame_bgroup(section) : nullptr;
-            if (own != nullptr)
-                group = own;
+            if (stands_for_group(section, kColourFrame))
+                group = assign_frame_bgroup(section, group);
             else if (group != nullptr)
-                set_colour(section, white_bit(group) ? 0xFFFFFFFF : 0, white_bit(group));
+                colour_plain_frame(section, group);
         } else if (section->kind == kTable) {
             assign_table_bgroup(section, stands_for_group(section, kColourFrame) ? nullptr : group);
             return;
@@ -152,17 +150,30 @@ class SectionColours {
     }
 
   private:
-    /// A panel in a cell doesn't colour the whole table.
-    const BGroup* assign_frame_bgroup(SectionBlock* frame) {
+    static void colour_plain_frame(SectionBlock* frame, const BGroup* around) {
+        set_colour(frame, white_bit(around) ? 0xFFFFFFFF : 0, white_bit(around));
+    }
+
+    /// The frame's own group; null when another section has taken it. A panel in a cell doesn't
+    /// colour the whole table, which then has the colours around it.
+    const BGroup* assign_frame_bgroup(SectionBlock* frame, const BGroup* around) {
         const BGroup* found = nullptr;
+        bool panel = false;
         while (const BGroup* g = search_.search_bgroup(frame->block_head)) {
             const Rect reach = widened(rect_of(g), settings.HSFONT05, settings.VSFONT05);
-            if (!(frame->sflags & kFrameTable) || if_bs_rect_within(*frame, reach)) found = g;
+            if (!(frame->sflags & kFrameTable) || if_bs_rect_within(*frame, reach))
+                found = g;
+            else
+                panel = true;
         }
-        if (found != nullptr)
+        if (found != nullptr) {
             set_colour(frame, found->back_color,
                        type_of(found) + (found->flags & kUnderSibling ? kUnderAnother : 0));
-        return found;
+            return found;
+        }
+        if (!panel || around == nullptr) return nullptr;
+        colour_plain_frame(frame, around);
+        return around;
     }
 
     void assign_table_bgroup(SectionBlock* table, const BGroup* group) {

@@ -72,6 +72,13 @@ TEST(Backgrounds, PanelBecomesAColourFrame) {
     EXPECT_EQ(text->x0, 500);
     EXPECT_EQ(text->x1, 1079);
     EXPECT_EQ(text->color[0], 0x40);
+
+    // The group is used up now. Without it the frame doesn't take the colours around it.
+    bgroup_init(&root);
+    assign_bgroups(grouped.root);
+    bgroup_init(nullptr);
+    EXPECT_EQ(frame->color[0], 0x80);
+    EXPECT_EQ(text->color[0], 0x40);
 }
 
 TEST(Backgrounds, PanelInACellLeavesTheTableItsColour) {
