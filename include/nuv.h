@@ -266,12 +266,15 @@ enum NuvSubOption {
                                      pictures on 1-bit pages are spoilt when they are straightened:
                                      leave bit 0 out for those */
     NUV_SUB_CLEANING = 99,        /* v0: before the analysis, bit 0 removes specks from 1-bit
-                                     pages, bit 1 binarises a second time, block by block */
+                                     pages, bit 1 binarises a second time, block by block. Also
+                                     sets bit 0 of NUV_SUB_SMOOTHING, to the opposite of bit 0
+                                     here: set the smoothing afterwards */
     NUV_SUB_DIRECTORY_OF = 100,   /* NuvSubPath: the directory of this file, as NUVC_changepath */
     NUV_SUB_PDF = 150,            /* NuvSubPdf; PDF output only */
     NUV_SUB_EXTRA_TEXT_FILE = 151 /* NuvSubPath: the recognised text goes there as well,
-                                     until the output is closed or a null path is set.
-                                     Whether it is whole is told there: closing answers
+                                     until the output is closed or a null path is set. A
+                                     record of the wrong version or size also ends the open
+                                     file. Whether it is whole is told there: closing answers
                                      NUV_ERR_TEXT, a null path NUV_WARN_SUBOPTION. No file
                                      can be this one and the output */
 };

@@ -84,7 +84,9 @@ typedef int (*NuvDirectionEntry)(const NuvPageImage* page, int32_t* direction);
  * recognised.
  *
  * Blocks end where their ink ends. An engine that wants white around its text must add it: 16
- * pixels on each side make the difference for the cells of a table. */
+ * pixels on each side make the difference for the cells of a table.
+ *
+ * Blocks may hold leaders and other rows of dots: an engine must tell them from text. */
 
 /* ---- Asian engines --------------------------------------------------------------------------- */
 

@@ -28,8 +28,6 @@ constexpr uint64_t kSmallestFlate = 17;
 // The MMR encoder writes words of two bytes.
 constexpr uint64_t kSmallestMmr = 2;
 
-// Answers of the compressors that another way of storing can mend.
-
 uint64_t packed_bytes(const TBM& image) {
     return uint64_t{packed_row_bytes(image.width, bits_per_pixel(image.type))} * image.height;
 }

@@ -22,7 +22,7 @@
 namespace nuv {
 namespace {
 
-enum Result { kDone = 0, NUV_ERR_ARGUMENT = 1, kAngleTooLarge = 2 };
+enum Result { kDone = 0, kBadArgument = 1, kAngleTooLarge = 2 };
 
 /// The part of an image that a shear moves, in bytes, with the bytes of one fill pixel.
 struct Plane {
@@ -264,7 +264,7 @@ constexpr double kFlattestColour = 715827882.0;
 int OCRDeskewRot_1EX(uint8_t* data, int bytes_per_line, int width, int height, double angle,
                      int fill, int x_resolution, int y_resolution) {
     if (bad_arguments(data, bytes_per_line, width, height, 1, x_resolution, y_resolution))
-        return NUV_ERR_ARGUMENT;
+        return kBadArgument;
     if (angle == 0) return kDone;
     if (angle > kMaxSkew || angle < -kMaxSkew) return kAngleTooLarge;
     if (std::fabs(1 / std::tan(angle)) > kFlattest) return kDone;
@@ -288,7 +288,7 @@ int OCRDeskewRot_1EX(uint8_t* data, int bytes_per_line, int width, int height, d
 int OCRDeskewRot_8EX(uint8_t* data, int bytes_per_line, int width, int height, double angle,
                      uint8_t fill, int x_resolution, int y_resolution) {
     if (bad_arguments(data, bytes_per_line, width, height, 8, x_resolution, y_resolution))
-        return NUV_ERR_ARGUMENT;
+        return kBadArgument;
     const Plane plane{data, bytes_per_line, width, height, 1, {fill, fill, fill}, 0xFF};
     return deskew_bytes(plane, angle, kFlattest, x_resolution, y_resolution);
 }
@@ -297,7 +297,7 @@ int OCRDeskewRot_24EX(uint8_t* data, int bytes_per_line, int width, int height, 
                       uint8_t fill_blue, uint8_t fill_green, uint8_t fill_red, int x_resolution,
                       int y_resolution) {
     if (bad_arguments(data, bytes_per_line, width, height, 24, x_resolution, y_resolution))
-        return NUV_ERR_ARGUMENT;
+        return kBadArgument;
     const Plane plane{data, bytes_per_line, width, height, 3, {fill_blue, fill_green, fill_red},
                       0xFF};
     return deskew_bytes(plane, angle, kFlattestColour, x_resolution, y_resolution);

@@ -1,9 +1,10 @@
 // Whole pages. pages/ holds 1-bit PNG files of 100 dpi, and beside each the list of its blocks:
 // NAME.txt, or NAME.tables.txt for the first table mode. A page may have both.
 //
-// The pages are chosen so that leaving out a step of the analysis changes a list; the collages,
-// whose things overlap as no good page does, are there for steps that nothing else needs. After a
-// wanted change NUV_WRITE_LISTS=1 writes the lists anew: read the difference before you commit it.
+// The pages are chosen so that leaving out nearly any step of the analysis changes a list; the
+// collages, whose things overlap as no good page does, are there for steps that nothing else needs.
+// After a wanted change NUV_WRITE_LISTS=1 writes the lists anew: read the difference before you
+// commit it.
 #include <gtest/gtest.h>
 #include <zlib.h>
 

@@ -43,7 +43,7 @@ TEST(SmallText, IsJudgedBySize) {
         column.text({{100, 300, 100, 110}, {100, 300, 115, 125}});
         handle_small_text(column.container);
         EXPECT_EQ(column.texts(), 1 + c.texts);
-        EXPECT_EQ(count_section(column.container->nt_head), c.nontexts);
+        ASSERT_EQ(count_section(column.container->nt_head), c.nontexts);
         if (c.nontexts == 0) continue;
         EXPECT_EQ(column.container->nt_head->kind, kNoise);
     }
