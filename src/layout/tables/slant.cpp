@@ -69,9 +69,13 @@ Rect Slant::upright(const Rect& r) const {
 }
 
 Slant find_slant(const Rect& table, const Rect* cells, int count) {
-    const Steps rows = measure(cells, count, kColumns, kRows, settings.VSPOINTI);
+    Steps rows = measure(cells, count, kColumns, kRows, settings.VSPOINTI);
     const Steps columns = measure(cells, count, kRows, kColumns, settings.HSPOINTI);
-    if (2 * (rows.pairs + columns.pairs) < count || rows.along + columns.along == 0) return {};
+    if (2 * (rows.pairs + columns.pairs) < count) return {};
+    // In a table of two columns, wide cells may fall by a whole row and pair with the next one's.
+    // Such pairs are at most half as many as the columns' own; true ones would be more.
+    if (2 * rows.pairs <= columns.pairs) rows = {};
+    if (rows.along + columns.along == 0) return {};
     const int slope =
         static_cast<int>((rows.across - columns.across) * 10000 / (rows.along + columns.along));
     const int length = std::max(kColumns.length(table), kRows.length(table));

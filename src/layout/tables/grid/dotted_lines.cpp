@@ -126,9 +126,10 @@ class DotGrouping {
 
   private:
     /// Whether higher blocks stand close on both sides or, beside a stroke, right next to it.
-    /// Narrow digits are candidates themselves.
+    /// Narrow digits are candidates themselves. A stroke alone in its cell is a digit.
     bool is_within_text(const RectBlock* dot) {
         const bool stroke = dot->height > settings.VSPOINTI;
+        if (stroke && dots_ + others_ == 1) return true;
         const int near = stroke ? text_height_ / 2 : text_height_ - 1;
         bool left = false, right = false;
         const auto look = [&](const RectBlock* o) {

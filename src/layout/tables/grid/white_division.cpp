@@ -11,6 +11,7 @@
 #include "layout/nodes/profile.h"
 #include "layout/nodes/runs.h"
 #include "layout/tables/grid/grid.h"
+#include "layout/tables/slant.h"
 #include "layout/tables/tables.h"
 #include "layout/trace/mapprobe.h"
 
@@ -202,13 +203,14 @@ WhiteArea* div_white(const WhiteArea* white, uint8_t** map, bool small_too) {
 
 // ---- what an area looks like
 
-/// Whether the outline fills too little of its rectangle.
-bool chk_white_nonrect(const WhiteArea* white) {
+/// Whether the outline fills too little of its rectangle, which is turned as the table is.
+bool chk_white_nonrect(const WhiteArea* white, const Slant& slant) {
     if (white->runs == nullptr) return false;
     const Settings& s = settings;
-    const int width = white->width, height = white->height;
+    const Rect upright = slant.upright(*white);
+    const int width = kColumns.length(upright), height = kRows.length(upright);
     int64_t filled = 0;
-    for (int i = 0; i < height; i++)
+    for (int i = 0; i < white->height; i++)
         if (white->runs[i] != nullptr) filled += row_extent(white->runs[i]);
     const int64_t percent = filled * 100 / (int64_t{width} * height);
 
@@ -315,9 +317,10 @@ class PieceList {
     WhiteArea *owner_, *tail_;
 };
 
-void divide_single(WhiteArea* white, WhiteArea* of_cell, uint8_t** map, bool small_too) {
+void divide_single(WhiteArea* white, WhiteArea* of_cell, uint8_t** map, bool small_too,
+                   const Slant& slant) {
     white->edges = 0;
-    if (chk_white_nonrect(white)) {
+    if (chk_white_nonrect(white, slant)) {
         white->flags |= kWhiteIrregular;
         of_cell->flags |= kWhiteIrregular;
     } else if (WhiteArea* pieces = div_white(white, map, small_too)) {
@@ -325,7 +328,8 @@ void divide_single(WhiteArea* white, WhiteArea* of_cell, uint8_t** map, bool sma
     }
 }
 
-void divide_combined(WhiteArea* white, WhiteArea* of_cell, uint8_t** map, bool small_too) {
+void divide_combined(WhiteArea* white, WhiteArea* of_cell, uint8_t** map, bool small_too,
+                     const Slant& slant) {
     const auto each_part = [white](auto visit) {
         for (int i = 0; i < white->part_count; i++)
             visit(white->parts[i]);
@@ -333,7 +337,7 @@ void divide_combined(WhiteArea* white, WhiteArea* of_cell, uint8_t** map, bool s
     int regular = 0;
     each_part([&](WhiteArea* part) {
         part->edges = 0;
-        if (chk_white_nonrect(part))
+        if (chk_white_nonrect(part, slant))
             part->flags |= kWhiteIrregular;
         else
             regular++;
@@ -364,6 +368,15 @@ void divide_combined(WhiteArea* white, WhiteArea* of_cell, uint8_t** map, bool s
     });
 }
 
+Slant slant_of_whites(const RectBlock* table) {
+    const int count = count_white(table->white_head);
+    Scratch<Rect> cells(count, false);
+    int n = 0;
+    for (const WhiteArea* w = table->white_head; w != nullptr; w = w->next)
+        cells[n++] = *w;
+    return find_slant(*table, cells.get(), count);
+}
+
 }  // namespace
 
 void b5_rearrange_whites(RectBlock* table) {
@@ -377,11 +390,13 @@ void b5_rearrange_whites(RectBlock* table) {
 
 void b5_div_white(RectBlock* table, uint8_t** map, uint32_t mode) {
     const bool small_too = (mode & kModeThinDivision) != 0;
+    const Slant slant = slant_of_whites(table);
     const RectBlock* cell = table->nt_head;
     for (WhiteArea* w = table->white_head; w != nullptr; w = w->next) {
         WhiteArea* of_cell = wmatch(w, cell, table);
         if (of_cell != nullptr && !has_frmchild(cell))
-            (w->part_count == 0 ? divide_single : divide_combined)(w, of_cell, map, small_too);
+            (w->part_count == 0 ? divide_single : divide_combined)(w, of_cell, map, small_too,
+                                                                   slant);
         if (cell != nullptr) cell = cell->next;
     }
 }

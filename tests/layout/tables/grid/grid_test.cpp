@@ -312,5 +312,15 @@ TEST(DottedLines, LeaveTheDigitsOfSmallPrint) {
     }
 }
 
+// Below one another, such quantities would pass for the dashes of a line.
+TEST(DottedLines, LeaveAThinDigitAloneInItsCell) {
+    DrawnPage page(800, 800, 300);
+    OpenedPage opened(page);
+    RectBlock* cell = cell_make_s(0, 0, 60, 14);
+    b5_prepare_dotline(cell, new_text(rect(24, 4, 26, 9)), 6);
+    EXPECT_EQ(count_block(cell->text_head), 1);
+    EXPECT_EQ(cell->gap_head, nullptr);
+}
+
 }  // namespace
 }  // namespace nuv::layout
