@@ -148,7 +148,8 @@ void take_broken_lines(RectBlock* container) {
     for (const Pieces& line : lying)
         taken.insert(line.begin(), line.end());
     std::erase_if(pieces, [&](const RectBlock* b) { return taken.contains(b); });
-    const std::vector<Pieces> upright = find_lines(kUpright, pieces);
+    std::vector<Pieces> upright = find_lines(kUpright, pieces);
+    std::erase_if(upright, [&](const Pieces& line) { return are_thin_digits(line, container); });
     if (upright.empty()) return;
     make_rules(kLying, lying, container);
     make_rules(kUpright, upright, container);

@@ -8,6 +8,8 @@
 // continue a rule that stands already; and lying dashes may stand further apart, as they run along
 // the text's own direction.
 #include <algorithm>
+#include <cstdlib>
+#include <vector>
 
 #include "layout/blocks/little_blocks.h"
 #include "layout/blocks/little_groups.h"
@@ -113,6 +115,16 @@ bool runs_along_text(const Axis& axis, const RectBlock* group, RectBlock* contai
            text_beside(axis, group, container);
 }
 
+/// Whether groups below one another are thin digits.
+bool are_digits(const Axis& axis, RectBlock* const* groups, int count, RectBlock* container) {
+    if (!axis.upright) return false;
+    std::vector<RectBlock*> pieces;
+    for (int i = 0; i < count; i++)
+        for (RectBlock* b = groups[i]->text_head; b != nullptr; b = b->next)
+            pieces.push_back(b);
+    return are_thin_digits(pieces, container);
+}
+
 /// Whether a long group is a rule by itself.
 bool judge_long(const Axis& axis, RectBlock* group, RectBlock* container) {
     const int length = group->*axis.length;
@@ -120,7 +132,8 @@ bool judge_long(const Axis& axis, RectBlock* group, RectBlock* container) {
     const Thickness thickness = thickness_of(axis, group);
     const bool thin = thickness.largest <= dot_size() ||
                       (thickness.line_like && thickness.largest < settings.HSFONT);
-    if (!thin || length <= 10 * thickness.largest) return false;
+    if (!thin || length <= 10 * thickness.largest || are_digits(axis, &group, 1, container))
+        return false;
     group->kind = rule_kind(axis, group);
     return true;
 }
@@ -180,6 +193,10 @@ class Line {
         for (int i = first_; i <= last_; i++)
             thickest = std::max<int>(thickest, line_[i]->*axis_.thickness);
         return span() > settings.HSFONT2 && span() > 10 * thickest && regular();
+    }
+
+    bool is_digits() const {
+        return are_digits(axis_, line_ + first_, last_ - first_ + 1, all_.container);
     }
 
     /// Whether they continue a rule that stands already.
@@ -276,10 +293,39 @@ void judge_in_line(const Axis& axis, LittleGroups& groups, RectBlock* group) {
         line.add_neighbours();
     else if (axis.upright)
         return;
-    if (line.choose() && (line.is_rule() || line.continues_rule())) line.bundle();
+    if (line.choose() && (line.is_rule() || line.continues_rule()) && !line.is_digits())
+        line.bundle();
 }
 
 }  // namespace
+
+void NearestLetter::look_at(const RectBlock* b) {
+    if (b->width <= settings.HSPOINTI || b->height <= settings.VSPOINTI || !kRows.meet(*b, piece_))
+        return;
+    const int distance = kColumns.distance(*b, piece_);
+    if (letter_ != nullptr && distance >= distance_) return;
+    letter_ = b;
+    distance_ = distance;
+}
+
+bool NearestLetter::is_level() const {
+    return letter_ != nullptr && std::abs(letter_->y1 - piece_.y1) <= 1 &&
+           piece_.y0 <= letter_->y0 + 1;
+}
+
+bool are_thin_digits(const std::vector<RectBlock*>& pieces, RectBlock* container) {
+    constexpr size_t kFewest = 3;
+    if (pieces.size() < kFewest) return false;
+    size_t level = 0;
+    for (const RectBlock* piece : pieces) {
+        NearestLetter nearest(*piece);
+        for (const RectBlock* b = get_firstblk_from_table(container, *piece);
+             b != nullptr && b->y0 <= piece->y1; b = b->next)
+            nearest.look_at(b);
+        level += nearest.is_level();
+    }
+    return 4 * level >= 3 * pieces.size();
+}
 
 void judge_group(LittleGroups& groups, RectBlock* group) {
     if (judge_long(kUpright, group, groups.container) ||

@@ -332,10 +332,7 @@ void firstlevelnontextsearch(uint8_t** map, RectBlock* parent, const TraceTables
             if (c->flags & kStreamTableSource) remove_nontextblock(c, parent);
         }
     arrange_broken_tables(parent);
-    if (parent->kind != kTable) {
-        make_little_group(parent, map);
-        join_list_rows(parent);
-    }
+    if (parent->kind != kTable) make_little_group(parent, map);
     make_gap(parent, map);
     check_unknown_image(parent);
     check_unknown(parent, map);

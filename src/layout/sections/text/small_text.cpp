@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "layout/blocks/little_blocks.h"
 #include "layout/nodes/runs.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
@@ -107,9 +108,19 @@ bool digit_high(const RectBlock* b) {
     return b->height >= (s.VSPOINTI + s.VSFONT05) / 2 && b->height <= s.C_SIZE15;
 }
 
+/// Whether a piece stands on a line of text and is as high as its letters.
+bool on_line_of_text(const RectBlock* piece, const SectionBlock* container) {
+    NearestLetter nearest(*piece);
+    for (const SectionBlock* t = container->text_head; t != nullptr; t = t->next)
+        if (kRows.meet(*t, *piece))
+            for_each_piece(t, [&](const RectBlock* b) { nearest.look_at(b); });
+    return nearest.is_level();
+}
+
 /// Whether the section holds digits below one another, such as the numbers of a list, maybe each
-/// with a point. Their heights hardly differ; those of dirt do.
-bool is_digit_column(const SectionBlock* section) {
+/// with a point. Their heights hardly differ; those of dirt do. Where all are as thin as dashes,
+/// most stand on lines of text.
+bool is_digit_column(const SectionBlock* section, const SectionBlock* container) {
     constexpr int kUneven = 2;
     const Settings& s = settings;
     int all = 0, digits = 0, lowest = s.C_SIZE15, highest = 0;
@@ -120,8 +131,11 @@ bool is_digit_column(const SectionBlock* section) {
         lowest = std::min<int>(lowest, b->height);
         highest = std::max<int>(highest, b->height);
     });
-    return section->width > s.HSPOINTI && 2 * digits >= all && highest <= s.C_SIZE15 &&
-           highest - lowest <= kUneven;
+    if (2 * digits < all || highest > s.C_SIZE15 || highest - lowest > kUneven) return false;
+    if (section->width > s.HSPOINTI) return true;
+    int on_lines = 0;
+    for_each_piece(section, [&](const RectBlock* b) { on_lines += on_line_of_text(b, container); });
+    return 2 * on_lines >= all;
 }
 
 /// A small section of the text list, or a small title or candidate of the non-text list.
@@ -221,7 +235,7 @@ class SmallText {
     /// small piece is dirt, unless it has strokes; so are flat smears.
     bool holds_letter() const {
         const Settings& s = settings;
-        if (section_->height > s.C_SIZE15) return is_digit_column(section_);
+        if (section_->height > s.C_SIZE15) return is_digit_column(section_, container_);
         bool found = false;
         int digits = 0;
         for_each_piece(section_, [&](const RectBlock* b) {
@@ -313,7 +327,7 @@ void handle_small_text(SectionBlock* container) {
         SmallText(title, container, false).settle();
 
     for_each_text(container, [&](SectionBlock* t) {
-        if (is_streak(t) && !is_digit_column(t)) make_noise_section(t, container);
+        if (is_streak(t) && !is_digit_column(t, container)) make_noise_section(t, container);
     });
 }
 
