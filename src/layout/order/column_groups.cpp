@@ -76,7 +76,12 @@ class GroupBuilder {
         const Leaf* neighbour = step < 0 ? group_.end()[-1].source : group_[0].source;
         for (int i = start + step; inside(i); i += step) {
             Leaf& next = in_lane_[i];
-            if (!is_free(next) || next.source->local_order == kPlaced) continue;
+            if (!is_free(next)) {
+                // A title heads nothing beyond text that another group holds.
+                if (in_lane_[last].leaf_class == LeafClass::kTitle && overlaps(next, 50)) return;
+                continue;
+            }
+            if (next.source->local_order == kPlaced) continue;
             if (!overlaps(next, ocrIsOneLine(next, false) ? 50 : 90)) {
                 if (overlaps(next, 20)) return;
                 continue;

@@ -200,6 +200,13 @@ TEST_F(Builders, ParagraphsOfOneColumnAreGrouped) {
     build_groups();
     EXPECT_EQ(tree(), "214(t a b) 214(c)");
 
+    clear();  // it reaches past no text of another group
+    title('t', {500, 1400, 0, 100}, 100);
+    text('a', {400, 1500, 200, 260}, 60);
+    text('b', {600, 1300, 1700, 1720}, 20);
+    build_groups();
+    EXPECT_EQ(tree(), "214(a) 214(t) 214(b)");
+
     clear();  // a picture parts text that has ended
     text('a', {0, 900, 0, 299});
     text('b', {0, 899, 800, 999});

@@ -43,6 +43,20 @@ TEST(TableColumns, OfNumbersBecomeRows) {
     EXPECT_EQ(items->x1, 680);
 }
 
+// In small type the digits of a time hang together.
+TEST(TableColumns, OfTimesBecomeRows) {
+    Column page;
+    page.lines(entries(200, kWords));
+    for (const int16_t x : {300, 400}) {
+        std::vector<Rect> times;
+        for (int16_t y = 100; y < 300; y += 25)
+            times.push_back({x, static_cast<int16_t>(x + 35), y, static_cast<int16_t>(y + 9)});
+        page.text(times);
+    }
+    join_table_columns(page.container);
+    EXPECT_EQ(page.texts(), 1);
+}
+
 TEST(TableColumns, OtherTextKeepsItsColumns) {
     const struct {
         const char* what;

@@ -57,10 +57,10 @@ std::vector<Rects> columns_of(Rects pieces) {
 }
 
 /// Digits are as high as one another, most words have low letters among high ones. Where letters
-/// hang together, those of words make longer pieces.
+/// hang together, those of words make longer pieces than times and small amounts.
 bool are_digits(const Rects& pieces) {
     constexpr int kMostOthers = 10;  // percent
-    constexpr int kLongest = 3;      // times its height
+    constexpr int kLongest = 4;      // times its height
     if (pieces.empty()) return false;
     std::vector<int> heights;
     for (const Rect& piece : pieces)
