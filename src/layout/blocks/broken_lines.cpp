@@ -12,6 +12,7 @@
 
 #include "layout/blocks/little_blocks.h"
 #include "layout/blocks/little_groups.h"
+#include "layout/blocks/thin_digits.h"
 #include "layout/nodes/blocks.h"
 #include "layout/nodes/geometry.h"
 #include "layout/nodes/lists.h"

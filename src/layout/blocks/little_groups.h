@@ -38,9 +38,6 @@ bool joint_lines(const RectBlock* group);
 /// Cuts such a group into rules among the container's non-text children.
 void cut_joint_lines(RectBlock* group, RectBlock* container);
 
-/// Whether pieces below one another are thin digits, such as 1, and no dashes.
-bool are_thin_digits(const std::vector<RectBlock*>& pieces, RectBlock* container);
-
 /// Makes rules of dotted and dashed lines that cross among the container's text.
 void take_broken_lines(RectBlock* container);
 

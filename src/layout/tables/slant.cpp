@@ -9,6 +9,7 @@
 
 #include "layout/nodes/arena.h"
 #include "layout/nodes/geometry.h"
+#include "layout/nodes/lists.h"
 #include "layout/nodes/settings.h"
 
 namespace nuv::layout {
@@ -81,6 +82,15 @@ Slant find_slant(const Rect& table, const Rect* cells, int count) {
     const int length = std::max(kColumns.length(table), kRows.length(table));
     if (std::abs(slope) > kSteepest || std::abs(slope) * length / 10000 < kDrift) return {};
     return {slope, kColumns.middle(table), kRows.middle(table)};
+}
+
+Slant slant_of_whites(const RectBlock* table) {
+    const int count = count_white(table->white_head);
+    Scratch<Rect> cells(count, false);
+    int n = 0;
+    for (const WhiteArea* w = table->white_head; w != nullptr; w = w->next)
+        cells[n++] = *w;
+    return find_slant(*table, cells.get(), count);
 }
 
 }  // namespace nuv::layout

@@ -20,5 +20,7 @@ struct Slant {
 /// The slant of a table with these cells; none when its lines drift by less than neighbouring lines
 /// are kept apart.
 Slant find_slant(const Rect& table, const Rect* cells, int count);
+/// The same of a table whose cells are its white areas.
+Slant slant_of_whites(const RectBlock* table);
 
 }  // namespace nuv::layout

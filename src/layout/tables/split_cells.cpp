@@ -18,12 +18,11 @@ namespace {
 class SplitCells {
   public:
     SplitCells(RectBlock* block, uint8_t** map)
-        : block_(block), map_(map), whites_(block, &WhiteArea::y0), next_(whites_.count()) {
-        Scratch<Rect> cells(whites_.count(), false);
-        for (int i = 0; i < whites_.count(); i++)
-            cells[i] = *whites_[i];
-        slant_ = find_slant(*block, cells.get(), whites_.count());
-    }
+        : block_(block),
+          map_(map),
+          whites_(block, &WhiteArea::y0),
+          next_(whites_.count()),
+          slant_(slant_of_whites(block)) {}
 
     void join() {
         for (int i = 0; i < whites_.count(); i++) {

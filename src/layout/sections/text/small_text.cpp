@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "layout/blocks/little_blocks.h"
+#include "layout/blocks/thin_digits.h"
 #include "layout/nodes/runs.h"
 #include "layout/sections/edit/edit.h"
 #include "layout/sections/measure/measure.h"
@@ -108,7 +108,7 @@ bool digit_high(const RectBlock* b) {
     return b->height >= (s.VSPOINTI + s.VSFONT05) / 2 && b->height <= s.C_SIZE15;
 }
 
-/// Whether a piece stands on a line of text and is as high as its letters.
+/// Whether a piece stands on a line of text, as a thin digit does.
 bool on_line_of_text(const RectBlock* piece, const SectionBlock* container) {
     NearestLetter nearest(*piece);
     for (const SectionBlock* t = container->text_head; t != nullptr; t = t->next)
@@ -119,7 +119,7 @@ bool on_line_of_text(const RectBlock* piece, const SectionBlock* container) {
 
 /// Whether the section holds digits below one another, such as the numbers of a list, maybe each
 /// with a point. Their heights hardly differ; those of dirt do. Where all are as thin as dashes,
-/// most stand on lines of text.
+/// at least half stand on lines of text.
 bool is_digit_column(const SectionBlock* section, const SectionBlock* container) {
     constexpr int kUneven = 2;
     const Settings& s = settings;

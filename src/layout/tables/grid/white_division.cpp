@@ -368,15 +368,6 @@ void divide_combined(WhiteArea* white, WhiteArea* of_cell, uint8_t** map, bool s
     });
 }
 
-Slant slant_of_whites(const RectBlock* table) {
-    const int count = count_white(table->white_head);
-    Scratch<Rect> cells(count, false);
-    int n = 0;
-    for (const WhiteArea* w = table->white_head; w != nullptr; w = w->next)
-        cells[n++] = *w;
-    return find_slant(*table, cells.get(), count);
-}
-
 }  // namespace
 
 void b5_rearrange_whites(RectBlock* table) {
