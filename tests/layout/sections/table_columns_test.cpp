@@ -43,18 +43,75 @@ TEST(TableColumns, OfNumbersBecomeRows) {
     EXPECT_EQ(items->x1, 680);
 }
 
-// In small type the digits of a time hang together.
+// In small type the digits of a time hang together. The train's number stands above.
 TEST(TableColumns, OfTimesBecomeRows) {
     Column page;
     page.lines(entries(200, kWords));
     for (const int16_t x : {300, 400}) {
-        std::vector<Rect> times;
+        std::vector<Rect> times{{x, static_cast<int16_t>(x + 20), 75, 84}};
         for (int16_t y = 100; y < 300; y += 25)
             times.push_back({x, static_cast<int16_t>(x + 35), y, static_cast<int16_t>(y + 9)});
         page.text(times);
     }
     join_table_columns(page.container);
     EXPECT_EQ(page.texts(), 1);
+}
+
+// So do the letters of words, and many words are as even as digits.
+TEST(TableColumns, OfShortWordsStandSideBySide) {
+    Column page;
+    for (const int16_t x : {100, 500}) {
+        std::vector<Rect> words;
+        for (int16_t y = 100; y < 300; y += 25)
+            words.push_back({x, static_cast<int16_t>(x + (y % 50 == 0 ? 35 : 20)), y,
+                             static_cast<int16_t>(y + 9)});
+        page.text(words);
+        page.lines(entries(x + 150, kDigits));
+        page.lines(entries(x + 250, kDigits));
+    }
+    join_table_columns(page.container);
+    EXPECT_EQ(page.texts(), 2);
+}
+
+TEST(TableColumns, TakeCodesOfAnyLengthInFront) {
+    Column page;
+    auto codes = entries(80, kDigits);
+    for (auto& code : codes) {
+        const int left = code.front().x0 - 20;
+        for (Rect& letter : code) {
+            letter.x0 = static_cast<int16_t>(letter.x0 - left);
+            letter.x1 = static_cast<int16_t>(letter.x1 - left);
+        }
+    }
+    page.lines(codes);
+    page.lines(entries(200, kWords));
+    page.lines(entries(400, kDigits));
+    page.lines(entries(600, kDigits));
+    join_table_columns(page.container);
+    EXPECT_EQ(page.texts(), 1);
+}
+
+TEST(TableColumns, LeaveParagraphsBesideThem) {
+    const struct {
+        const char* what;
+        int16_t x, y;
+    } cases[] = {
+        {"in front, beside the last row", 20, 275},
+        {"behind, beside the first row", 620, 50},
+    };
+    for (const auto& c : cases) {
+        Column page;
+        page.lines(entries(300, kWords));
+        page.lines(entries(400, kDigits));
+        page.lines(entries(600, kDigits));
+        std::vector<Rect> lines;
+        for (int y = c.y; y < c.y + 75; y += 25)
+            lines.push_back({c.x, static_cast<int16_t>(c.x + 150), static_cast<int16_t>(y),
+                             static_cast<int16_t>(y + 9)});
+        page.text(lines);
+        join_table_columns(page.container);
+        EXPECT_EQ(page.texts(), 2) << c.what;
+    }
 }
 
 TEST(TableColumns, OtherTextKeepsItsColumns) {

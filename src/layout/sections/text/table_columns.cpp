@@ -8,6 +8,7 @@
 // Words are never joined with words: prose, verse and lists that stand side by side keep their
 // columns, however level they are.
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <iterator>
 #include <vector>
@@ -56,11 +57,10 @@ std::vector<Rects> columns_of(Rects pieces) {
     return columns;
 }
 
-/// Digits are as high as one another, most words have low letters among high ones. Where letters
-/// hang together, those of words make longer pieces than times and small amounts.
-bool are_digits(const Rects& pieces) {
+/// Digits are as high as one another, most words have low letters among high ones. No more than a
+/// few pieces may be longer than `longest` times their height.
+bool are_digits(const Rects& pieces, int longest = INT16_MAX) {
     constexpr int kMostOthers = 10;  // percent
-    constexpr int kLongest = 4;      // times its height
     if (pieces.empty()) return false;
     std::vector<int> heights;
     for (const Rect& piece : pieces)
@@ -72,7 +72,7 @@ bool are_digits(const Rects& pieces) {
         const int height = kRows.length(piece);
         if (2 * height <= *typical) continue;  // a point
         count++;
-        if (5 * height <= 4 * *typical || kColumns.length(piece) > kLongest * height) others++;
+        others += 5 * height <= 4 * *typical || kColumns.length(piece) > longest * height;
     }
     return 100 * others <= kMostOthers * count;
 }
@@ -121,18 +121,24 @@ struct Entries {
         const std::vector<Rects> columns = columns_of(beside(table));
         return std::any_of(columns.begin(), columns.end(), are_words);
     }
-    /// Whether all stand on rows of the table. Sums may follow below it.
+    /// Whether all stand on rows of the table. Headings may stand above it, sums follow below.
     bool on_rows(const Rects& table) const {
+        // Other text that ends beside the table's first rows has no headings.
+        const int top = table.front().y0, end = rows.back().y1;
+        const bool ends_early = end >= top && 2 * end < top + table.back().y1;
         constexpr int kMostSums = 5;
-        int sums = 0;
+        constexpr int kMostHeadings = 2;
+        int sums = 0, headings = 0;
         return std::all_of(rows.begin(), rows.end(), [&](const Rect& entry) {
             if (entry.y0 > table.back().y1) return ++sums <= kMostSums;
+            if (entry.y1 < table.front().y0) return !ends_early && ++headings <= kMostHeadings;
             return std::any_of(table.begin(), table.end(),
                                [&](const Rect& row) { return level(entry, row); });
         });
     }
 
     Rects pieces, rows;
+    bool are_table = false;  // joined from columns
 };
 
 class TableColumns {
@@ -155,6 +161,7 @@ class TableColumns {
                     texts_[i] = nullptr;
                 }
                 entries_[items] = Entries(texts_[items]);
+                entries_[items].are_table = true;
             }
     }
 
@@ -162,9 +169,7 @@ class TableColumns {
     /// Finds all that belongs to the table of these items.
     bool find_table(int items) {
         const Rects& table = entries_[items].rows;
-        if (table.size() < kFewestRows || are_digits(entries_[items].beside(table)) ||
-            !entries_[items].hold_words(table))
-            return false;
+        if (table.size() < kFewestRows || !entries_[items].hold_words(table)) return false;
         members_.clear();
         if (!find_numbers(items, table)) return false;
         find_numbers_in_front(items, table);
@@ -201,11 +206,15 @@ class TableColumns {
 
     /// Takes the numbers, dates and codes in front of the items, unless they follow other words.
     void find_numbers_in_front(int items, const Rects& table) {
+        // In small type letters hang together. Those of words make longer pieces than dates and
+        // codes.
+        constexpr int kLongest = 4;
         const size_t behind = members_.size();
         for (int i = items - 1; i >= 0; i--) {
             if (!is_beside(i, table) || texts_[i]->x1 >= texts_[items]->x0) continue;
             if (!may_belong(i, table)) return;
-            if (!are_digits(entries_[i].beside(table))) return members_.resize(behind);
+            if (entries_[i].are_table || !are_digits(entries_[i].beside(table), kLongest))
+                return members_.resize(behind);
             members_.push_back(i);
         }
     }
