@@ -97,6 +97,11 @@ bool are_words(const Rects& column) {
     return any_longer(rows, kLongestNumber) || !is_flush_right(rows) || !are_digits(column);
 }
 
+/// Whether there is an entry for every other row of a table at least.
+bool fill_column(const Rects& pieces, const Rects& table) {
+    return 2 * (rows_of(pieces).size() + 1) >= table.size();
+}
+
 bool level(const Rect& a, const Rect& b) {
     const int middle_a = kRows.middle(a), middle_b = kRows.middle(b);
     return a.y0 <= middle_b && middle_b <= a.y1 && b.y0 <= middle_a && middle_a <= b.y1;
@@ -200,21 +205,28 @@ class TableColumns {
         }
         const std::vector<Rects> columns = columns_of(pieces);
         return std::count_if(columns.begin(), columns.end(), [&](const Rects& column) {
-                   return 2 * (rows_of(column).size() + 1) >= table.size() && !are_words(column);
+                   return fill_column(column, table) && !are_words(column);
                }) >= 2;
     }
 
-    /// Takes the numbers, dates and codes in front of the items, unless they follow other words.
-    void find_numbers_in_front(int items, const Rects& table) {
+    /// Whether a text in front of the items holds their numbers, dates, codes or units.
+    bool goes_in_front(int i, const Rects& table) {
         // In small type letters hang together. Those of words make longer pieces than dates and
         // codes.
         constexpr int kLongest = 4;
+        const Rects pieces = entries_[i].beside(table);
+        return !entries_[i].are_table &&
+               (are_digits(pieces, kLongest) ||
+                (fill_column(pieces, table) && !entries_[i].hold_words(table)));
+    }
+
+    /// Takes what goes in front of the items, unless it follows other words.
+    void find_numbers_in_front(int items, const Rects& table) {
         const size_t behind = members_.size();
         for (int i = items - 1; i >= 0; i--) {
             if (!is_beside(i, table) || texts_[i]->x1 >= texts_[items]->x0) continue;
             if (!may_belong(i, table)) return;
-            if (entries_[i].are_table || !are_digits(entries_[i].beside(table), kLongest))
-                return members_.resize(behind);
+            if (!goes_in_front(i, table)) return members_.resize(behind);
             members_.push_back(i);
         }
     }
