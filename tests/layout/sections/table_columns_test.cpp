@@ -43,13 +43,14 @@ TEST(TableColumns, OfNumbersBecomeRows) {
     EXPECT_EQ(items->x1, 680);
 }
 
-// In small type the digits of a time hang together. The train's number stands above.
+// In small type the digits of a time hang together. The train's number stands above,
+// and one train ends half way.
 TEST(TableColumns, OfTimesBecomeRows) {
     Column page;
     page.lines(entries(200, kWords));
-    for (const int16_t x : {300, 400}) {
+    for (const int16_t x : {300, 400, 500}) {
         std::vector<Rect> times{{x, static_cast<int16_t>(x + 20), 75, 84}};
-        for (int16_t y = 100; y < 300; y += 25)
+        for (int16_t y = 100; y < (x == 400 ? 175 : 300); y += 25)
             times.push_back({x, static_cast<int16_t>(x + 35), y, static_cast<int16_t>(y + 9)});
         page.text(times);
     }
@@ -83,7 +84,24 @@ TEST(TableColumns, TakeCodesOfAnyLengthInFront) {
             letter.x1 = static_cast<int16_t>(letter.x1 - left);
         }
     }
+    codes.erase(codes.begin());
     page.lines(codes);
+    page.text({{20, 58, 100, 109}});  // their heading stands apart
+    page.lines(entries(200, kWords));
+    page.lines(entries(400, kDigits));
+    page.lines(entries(600, kDigits));
+    join_table_columns(page.container);
+    EXPECT_EQ(page.texts(), 1);
+}
+
+TEST(TableColumns, TakeUnitsInFront) {
+    Column page;
+    std::vector<Rect> units;
+    for (int16_t y = 100; y < 300; y += 25) {
+        units.push_back({20, 26, y, static_cast<int16_t>(y + 9)});
+        units.push_back({28, 34, static_cast<int16_t>(y + 3), static_cast<int16_t>(y + 9)});
+    }
+    page.text(units);
     page.lines(entries(200, kWords));
     page.lines(entries(400, kDigits));
     page.lines(entries(600, kDigits));

@@ -24,6 +24,7 @@ namespace {
 using Rects = std::vector<Rect>;
 
 constexpr size_t kFewestRows = 3;
+constexpr int kLongestNumber = 10;  // times its height
 
 /// The rows that pieces make, from the top, whatever writing direction their text was given: a
 /// stack of digits passes for vertical writing.
@@ -91,7 +92,7 @@ bool any_longer(const Rects& rows, int times_its_height) {
 
 /// Whether a column holds more than numbers and units of measure.
 bool are_words(const Rects& column) {
-    constexpr int kLongestNumber = 10, kLongestUnit = 3;
+    constexpr int kLongestUnit = 3;
     const Rects rows = rows_of(column);
     if (rows.size() + 1 < kFewestRows || !any_longer(rows, kLongestUnit)) return false;
     return any_longer(rows, kLongestNumber) || !is_flush_right(rows) || !are_digits(column);
@@ -126,17 +127,20 @@ struct Entries {
         const std::vector<Rects> columns = columns_of(beside(table));
         return std::any_of(columns.begin(), columns.end(), are_words);
     }
+    /// Whether long lines end beside the upper half of the table. Those above it are no headings.
+    bool is_paragraph_above(const Rects& table) const {
+        const int top = table.front().y0, end = rows.back().y1;
+        return end >= top && 2 * end < top + table.back().y1 && any_longer(rows, kLongestNumber);
+    }
     /// Whether all stand on rows of the table. Headings may stand above it, sums follow below.
     bool on_rows(const Rects& table) const {
-        // Other text that ends beside the table's first rows has no headings.
-        const int top = table.front().y0, end = rows.back().y1;
-        const bool ends_early = end >= top && 2 * end < top + table.back().y1;
         constexpr int kMostSums = 5;
         constexpr int kMostHeadings = 2;
         int sums = 0, headings = 0;
         return std::all_of(rows.begin(), rows.end(), [&](const Rect& entry) {
             if (entry.y0 > table.back().y1) return ++sums <= kMostSums;
-            if (entry.y1 < table.front().y0) return !ends_early && ++headings <= kMostHeadings;
+            if (entry.y1 < table.front().y0)
+                return !is_paragraph_above(table) && ++headings <= kMostHeadings;
             return std::any_of(table.begin(), table.end(),
                                [&](const Rect& row) { return level(entry, row); });
         });
@@ -226,6 +230,7 @@ class TableColumns {
         for (int i = items - 1; i >= 0; i--) {
             if (!is_beside(i, table) || texts_[i]->x1 >= texts_[items]->x0) continue;
             if (!may_belong(i, table)) return;
+            if (entries_[i].beside(table).empty()) continue;  // a heading
             if (!goes_in_front(i, table)) return members_.resize(behind);
             members_.push_back(i);
         }
